@@ -1,0 +1,63 @@
+#pragma once
+
+#include "model/ParameterProvider.h"
+
+#include <memory>
+#include <mutex>
+
+class AM_AudioObject;
+class AM_CircuitObject;
+class AM_Filesystem;
+struct AM_ProcessContext;
+struct AM_ProcessDescription;
+
+/// Where the engine keeps the values behind the core meters of the parameter manager.
+struct AM_EngineMeters {
+    float midiActivity = 0;
+    float channelArrangement = 0;
+    float inputLevelDB = 0;
+    float inputPeakDB = 0;
+    float outputLevelDB = 0;
+    float outputPeakDB = 0;
+};
+
+/// What objects ask of the engine that owns them.
+class AM_EngineServices : public AM_IParameterProvider {
+public:
+    virtual AM_ProcessContext* getProcessContext() = 0;
+    virtual AM_ProcessDescription* getPluginDescription() = 0;
+    virtual AM_CircuitObject* getMainCircuit() = 0;
+    virtual std::shared_ptr<AM_Filesystem> getFilesystem() = 0;
+    virtual const char* getHostName() = 0;
+    /// Held while a host block is rendered, a state is read or a parameter is set. Recursive.
+    virtual std::recursive_mutex& getInstanceLock() = 0;
+    virtual bool isResetting() = 0;
+    virtual float getRandomValue(float min, float max) = 0;
+
+    // Parameters. With mapped true an index is the host's, else the internal one.
+    virtual void setParameterValue(int index, float value, bool mapped) = 0;
+    virtual float getParameterValue(int index, bool mapped) = 0;
+    virtual void* getParameterText(int index) = 0; // the data of a complex parameter
+    virtual int findParameterIndex(int moduleIndex, int indexInModule) = 0;
+    virtual AM_AudioObject* getModuleObject(int index) = 0;
+    virtual int getNumModOutputs() = 0;
+    virtual int findModSource(const char* name) = 0;
+    virtual void setupParameters() = 0; // the product's changes to the parameter table
+    virtual void invalidateControllerSources() = 0;
+    virtual int getAudioPreference(int index) = 0;
+    virtual bool setPreference(const char* key, const char* value) = 0;
+
+    /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency.
+    virtual void callHostCallback(int type, int value) = 0;
+    virtual void circuitRoutingChanged(AM_CircuitObject* circuit, int routing) {}
+
+    // MIDI learn, as asked for by the parameter "MidiC".
+    virtual void removeMidiAssignment(int parameter) = 0;
+    virtual void setMidiLearnParameter(int parameter) = 0;
+    virtual void addMidiLearnParameter(int parameter) = 0;
+    virtual void clearMidiAssignments() = 0;
+
+    virtual AM_EngineMeters& getMeters() = 0;
+    virtual float getInputMeterLevel(int channel) = 0;
+    virtual float getOutputMeterLevel(int channel) = 0;
+};

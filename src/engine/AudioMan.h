@@ -1,0 +1,265 @@
+#pragma once
+
+#include "circuit/Circuit.h"
+#include "circuit/EngineServices.h"
+#include "engine/MidiEvent.h"
+#include "foundation/RealFFT.h"
+#include "model/ProcessDescription.h"
+#include "parameters/ParaMan.h"
+#include "platform/Timer.h"
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+class AM_FilePath;
+class AM_InterComObject;
+class AM_PreferencesAudio;
+class AM_StopWatch;
+class CustomParamTable;
+class MidiAssignMap;
+class sampleDelay;
+struct AM_InstanceRec;
+
+/// Positions in the engine's own preferences.
+enum AM_AudioPreference : int {
+    k_Pref_BaseLatencyBuffer = 1,
+    k_Pref_ParameterDump = 2,
+    k_Pref_BinaryState = 3,
+    k_Pref_ControllerSmoothing = 4,
+    k_NumAudioPreferences = 6
+};
+
+/// The engine of one plug-in instance.
+///
+/// A wrapper constructs it, names host and interface, calls init once and setHostCallback; before each
+/// process it fills the context (block, buffers, transport), after a new sample rate it calls reset.
+class AM_AudioMan : public AM_Object, public AM_MidiEventChain, public AM_EngineServices {
+public:
+    using HostCallback = void (*)(int type, int value, void* userData);
+
+    AM_AudioMan(AM_ObjectHost* host, int mainLoopChannels, int matrixSlots);
+    ~AM_AudioMan() override;
+
+    // Construction and teardown (AudioMan_setup.cpp)
+    virtual void init();
+    virtual void createModules();
+    void setupParameters() override {}
+    void addToMainLoop(AM_AudioObject* object); // takes ownership
+    void createFilesystem();
+    void registerInstance(int32_t productCode);
+    AM_InstanceRec* getInstanceRecord();
+    int getNumInstances();
+    int32_t getProductCode() const { return productCode; }
+    void setParaManSizes(int xyPads, int xyTargets);
+    void setHostCallback(HostCallback callback, void* userData);
+    void callHostCallback(int type, int value) override;
+    void setHostName(const char* text);
+    const char* getHostName() override { return hostName.c_str(); }
+    void setApiName(const char* text);
+    const char* getApiName() const { return apiName.c_str(); }
+    void setAudioPreference(int index, int value);
+    int getAudioPreference(int index) override;
+    void changePlugInLatency(int frames);
+    void sendLatencyToHost();
+    void onTimer(); // every 50 ms, on the timer thread
+    void setRenderMode(int mode);
+    int getRenderMode() const { return renderMode; }
+    float getRandomValue(float min, float max) override;
+    void getFFTBuffers(float*& time, float*& real, float*& imaginary);
+    void performFFT(bool inverse);
+    int findModSource(const char* name) override;
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
+    const char* getName() const override { return "AudioMan"; }
+
+    // Rendering (AudioMan_process.cpp, AudioMan_multichannel.cpp)
+    void process();
+    bool isResetting() override { return resetting; }
+    void createBypassDelays();
+    void feedBypassDelays();
+    void processBypassDelays();
+    void setBypass(bool on);
+    bool hasBypassParameter() const { return false; }
+    float getInputMeterLevel(int channel) override;
+    float getOutputMeterLevel(int channel) override;
+
+    // MIDI (AudioMan_midi.cpp), from any thread
+    void handleMidiEvent(int type, int id, float field1, float field2, int timestamp) override;
+    int processMidiData(const unsigned char* bytes, int timestamp); // bytes consumed
+
+    // Parameters (AudioMan_params.cpp). With mapped true an index is the host's.
+    AM_ParamInfo* getParameterInfo(int index, bool mapped) override;
+    int getNumParameters(bool mapped) override;
+    int getNumParameters() override;
+    AM_ObjectNameRecord* findModule(const char* shortId) override;
+    int getNumModules() override;
+    AM_ObjectNameRecord* getModule(int index) override;
+    void setParameterValue(int index, float value, bool mapped) override;
+    void setParameterValueNormalized(int index, float value, bool mapped);
+    float getParameterValue(int index, bool mapped) override;
+    const char* getParameterValueString(int index, bool mapped);
+    int getParameterValueStrings(int index, const AM_ValueName*& names, bool mapped);
+    int getValueForValueString(int index, const char* text, bool mapped);
+    void* getParameterText(int index) override;
+    void setParameterText(int index, const void* data, int length);
+    int getParameterAutomationIndex(int index);
+    int mapParameterIndex(int publishedIndex);
+    int findParameterIndex(int moduleIndex, int indexInModule) override;
+    AM_ParamInfo* findParameterInfoByName(const char* shortId);
+    AM_ParamInfo* findParameterInfo(const char* module, const char* parameter);
+    int getParameterIndex(const char* module, const char* parameter);
+    int getModuleIndex(const char* shortId);
+    const char* getModuleClassName(int objectIndex);
+    AM_AudioObject* findModuleObject(const char* text);
+    AM_AudioObject* getModuleObject(int index) override;
+    int getNumModOutputs() override { return modOutputCounter; }
+    void hideParameter(const char* module, const char* parameter);
+    void hideModuleParameters(const char* module);
+    void setParameterRange(const char* module, const char* parameter, float min, float max, float defaultValue);
+    void setParameterSortOrder(const char* module, const char* parameter, int order);
+    void setParameterDefaultModSource(const char* module, const char* parameter, const char* source);
+    void extendParameterRange(const char* module, const char* parameter, int count);
+    void setParameterDefault(const char* module, const char* parameter, float value);
+    void setParameterInterface(AM_ParameterInterface* newInterface) { parameterInterface = newInterface; }
+    AM_ParaMan* getParaMan() const { return paraMan; }
+    int getPage() const { return currentPage; }
+    void setPage(int page);
+
+    // State and presets (AudioMan_state.cpp)
+    std::string getStateInfo(const char* header); // header: first line, null for none
+    int prepareStateInfo(const char* header);
+    const std::string* fetchStateInfo(); // null without a state; valid until the next prepare
+    void setStateInfo(const char* text, int size, bool whileHostLoads);
+    void importStateInfo(const char* text);
+    void refreshState();
+    void reset();
+    void getPresetFileName(char* buffer, int size);
+    void setPresetFileName(const char* text);
+    void loadPreset(const AM_FilePath& path);
+
+    // Preferences (AudioMan_preferences.cpp)
+    virtual void loadPreferences();
+    bool setPreference(const char* key, const char* value) override;
+    void sendInterComMessage(const char* addressee, const char* subject, const char* body);
+
+    // MIDI learn (MidiLearn.cpp) and MIDI programs (MidiPrograms.cpp)
+    void processMidiController(int channel, int controller, int value, int timestamp);
+    void removeMidiAssignment(int parameter) override;
+    void setMidiLearnParameter(int parameter) override;
+    void addMidiLearnParameter(int parameter) override;
+    void clearMidiAssignments() override;
+    void saveMidiAssignments();
+    void invalidateControllerSources() override { controllerSourcesInvalid = true; }
+    void updateControllerSources();
+    bool setMidiProgram(int program, char* name); // name: 64 bytes or null
+    void createMidiPrograms();
+
+    AM_ProcessContext* getProcessContext() override { return context; }
+    AM_ProcessDescription* getPluginDescription() override { return &pluginDescription; }
+    AM_CircuitObject* getMainCircuit() override { return mainCircuit.get(); }
+    std::shared_ptr<AM_Filesystem> getFilesystem() override { return filesystem; }
+    std::recursive_mutex& getInstanceLock() override { return instanceLock; }
+    AM_EngineMeters& getMeters() override { return meters; }
+    AM_InterComObject* getInterCom() const { return interCom; }
+
+protected:
+    AM_ProcessDescription pluginDescription;
+    std::unique_ptr<AM_CircuitObject> mainCircuit; // owns the whole module tree
+    AM_ParaMan* paraMan = nullptr;
+    AM_ParameterInterface* parameterInterface = nullptr;
+    AM_InterComObject* interCom = nullptr;
+    AM_ProcessContext* context = nullptr; // at the start of the engine memory
+    std::shared_ptr<AM_Filesystem> filesystem;
+    int32_t productCode = 0;
+
+private:
+    /// The host's block while it is being rendered: what comes in, what goes out.
+    struct Block;
+
+    void layOutEngineMemory();
+    void startTimer();
+    void processStereo();
+    void processMultichannel();
+    void processDirect();
+    void arrangeChannels();
+    void advanceTransport(int frames, double& nextBar);
+    void finishBlock(int renderedFrames, int channels, int clearedRows, int loadSnapshot);
+    void measureLevels(int which, int channels, int frames);
+    void dispatchMidiEvents(int start, int end);
+    void carryOverMidiEvents(int renderedFrames);
+
+    // Set-up
+    std::unique_ptr<AM_ObjectHost> ownHost;
+    struct AlignedFree {
+        void operator()(void* memory) const;
+    };
+    std::unique_ptr<void, AlignedFree> engineMemory;
+    std::vector<AM_ObjectNameRecord> namesTable;
+    std::vector<AM_AudioObject*> objectTable;
+    std::vector<AM_AudioObject*> circuitTable;
+    int objectCount = 0;
+    int mainLoopChannels;
+    int matrixSlots;
+    int xyPads = 0, xyTargets = 0;
+    int circuitCounter = 0;
+    int modBufferCounter = 1; // index 0 is nobody's
+    int modOutputCounter = 1;
+    std::atomic<int> initState{0}; // 0 constructed, 1 initialising, 2 ready
+    std::string hostName, apiName;
+    HostCallback hostCallback = nullptr;
+    void* hostCallbackData = nullptr;
+    uint32_t seed1 = 5687865, seed2 = 65107134;
+    std::unique_ptr<AM_RealFFT> fft; // 2048 points
+    std::vector<float> fftTime, fftSpectrum;
+
+    // Timer and latency
+    std::unique_ptr<PlatformTimer> timer;
+    int latencyCountdown = 0;
+    std::atomic<bool> latencyReportRequested{false};
+    std::atomic<bool> latencyChanged{false};
+    int latency = 0;
+    int latencyReportMode = 0; // 0 every tick, 1 every 20 ticks, 3 when asked for, 4 never
+    std::unique_ptr<AM_StopWatch> stopWatch;
+
+    // Rendering
+    std::recursive_mutex instanceLock;
+    float* latencyBuffers = nullptr;
+    int pendingOutputFrames = 0; // rendered, not yet handed out
+    int inputCarryFrames = 16;   // received, not yet rendered
+    float outputGain = 0;
+    int renderMode = -1;
+    std::atomic<bool> controllerSourcesInvalid{false};
+    bool lastBypassRequest = false;
+    std::atomic<bool> bypassed{false};
+    bool resetting = false;
+    std::atomic<int> stateLoadCounter{0}; // odd while a state is being read
+    int resetCount = 0;
+    double preparedSampleRate = 0;
+    int audioPreferences[k_NumAudioPreferences] = {};
+    AM_EngineMeters meters;
+    float inputLevels[k_MaxHostChannels] = {}, inputPeaks[k_MaxHostChannels] = {};
+    float outputLevels[k_MaxHostChannels] = {}, outputPeaks[k_MaxHostChannels] = {};
+    float heldOutputPeak = 0;
+    double heldOutputPeakSeconds = 0;
+    int inputMap[k_MaxHostChannels] = {}, outputMap[k_MaxHostChannels] = {};
+    bool passThrough[k_MaxHostChannels] = {};
+    int passThroughPosition = 0;
+    float channelPositions[k_MaxHostChannels] = {};
+    int arrangementCode = 0;
+    std::vector<std::unique_ptr<sampleDelay>> bypassDelays;
+    AM_MidiEventQueue midiQueue;
+
+    // State
+    bool loadingState = false;
+    std::string stateInfoCache;
+    int stateInfoCachePhase = 0;
+
+    // Pages, MIDI learn and programs
+    int currentPage = -1;
+    int currentParameter = -1;
+    struct MidiLearnState;
+    std::unique_ptr<MidiLearnState> midiLearn;
+};

@@ -1,0 +1,206 @@
+#pragma once
+
+#include "parameters/ParameterInterface.h"
+
+#include <array>
+#include <atomic>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+class CustomParamTable;
+class ParamKeyWords;
+
+/// The core parameters of the parameter manager, in table order.
+enum AM_CoreParam : int {
+    k_SwingBase,
+    k_Swing,
+    k_SwingLight,
+    k_SwingTrigger,
+    k_SelectModule,
+    k_PatchFormat,
+    k_PatchCompression,
+    k_PatchNamed,
+    k_PatchSong,
+    k_PatchFolder,
+    k_PatchFile,
+    k_GuiFile,
+    k_GuiScale,
+    k_MetaAuthor,
+    k_MetaDescription,
+    k_MetaUsage,
+    k_ChannelLayout,
+    k_SurroundOptions,
+    k_Levels,
+    k_MidiActivity,
+    k_ChannelMeter,
+    k_Revision,
+    k_LedColour,
+    k_Page,
+    k_MidiLearn,
+    k_MidiType,
+    k_MidiLearnCommand,
+    k_PagesOn,
+    k_CoreName,
+    k_Slice,
+    k_GuiOpens,
+    k_InputVU,
+    k_InputPeak,
+    k_OutputVU,
+    k_OutputPeak,
+    k_MidiA,
+    k_MidiP,
+    k_UpdateComplex,
+    k_CpuLoad,
+    k_MetaCategories,
+    k_MetaFeatures,
+    k_MetaCharacter,
+    k_DoNotSaveInstance,
+    k_NumCoreParams
+};
+
+constexpr int k_BuildRevision = 4109;
+
+/// The one store of all parameter values of an engine: glides changes, writes and reads presets, and owns
+/// the core parameters. It is the first module of the root circuit; each run is one step of the glides.
+///
+/// Values are set from any thread: setParam, applyParameterList and readSetting take the engine's lock.
+class AM_ParaMan final : public AM_ParameterInterface {
+public:
+    /// One assignment of an XY pad axis.
+    struct XYAssignment {
+        int32_t target = -1;
+        float down = -50;
+        float up = 50;
+        float offset = 0;
+    };
+
+    AM_ParaMan(AM_EngineServices* owner, int xyPads, int xyTargets, int matrixSlots);
+    ~AM_ParaMan() override;
+
+    // Engine object
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
+    int getStateSize() override { return 0; } // the values live in vectors of their own
+    int getParameterBlockSize() override;
+    AM_ParamInfo* getParameterInfo(int index) override;                             // own parameters
+    int getParameterValueNames(int parameter, const AM_ValueName*& names) override; // any parameter of the table
+    void* getParameterPointer(int index) override;
+    void* getParameterData(int index) override;
+    void parameterChanged(int index, float& value, float sampleRate) override;
+    void setParameterLock(const char* subject, const char* payload) override;
+    AM_ProcessFunction getProcessFunction() override; // the glides
+
+    // Table (ParaMan_table.cpp)
+    int buildParamsInfo(AM_ProcessContext& context);
+    AM_ParamInfo* getInfo(int index); // null outside the table
+    int getNumParams() const { return static_cast<int>(infos.size()); }
+    int getNumAutomatable() const { return static_cast<int>(automationMap.size()); }
+    const std::vector<int>& getAutomationMap() const { return automationMap; }
+    int mapIndex(int publishedIndex) const; // -1 outside the map
+    const std::vector<AM_ModSourceRecord>& getModSources() const { return modSources; }
+    const std::vector<AM_ModSourceRecord>& getSecondaryModSources() const { return secondaryModSources; }
+    void applyPublishedParameters(CustomParamTable& table);
+
+    // Values (ParaMan_values.cpp)
+    void setParameterByIndex(int index, float value, float sampleRate, bool immediate) override;
+    void setParam(int index, float value, float sampleRate, bool immediate);
+    void setParameterValueComplex(int index, const void* data, int length) override;
+    float getParamValue(int index, bool mapped);
+    void* getParamPointer(int index);
+    void setParamPointer(int index, void* cell);
+    std::vector<char> getParameterList() override;
+    void applyParameterList(const std::vector<char>& list) override;
+    void scheduleComplexParamNotification(int index);
+    /// Appends the data of every complex parameter that carries the scratch mark, and clears the marks.
+    void writeComplexChunks(std::string& out);
+
+    // Own parameters (ParaMan.cpp)
+    void setDefaultPresetName();
+    void resetXYAssignments();
+    void setXYAssignment(int axis, int slot, int target);
+    const XYAssignment& getXYAssignment(int axis, int slot) const;
+    void acquireModSource(int source);
+    void releaseModSource(int source, bool add);
+    void updateModSourceUsage(bool resetDefaults);
+    void setPatchVersion(int version, bool quiet);
+    int findModuleIndex(const char* text);
+    int findParameterInModule(int moduleIndex, const char* longName);
+    void setTextBufferSizes(int author, int description, int usage, int categories, int features, int character);
+    const char* getMetaText(AM_CoreParam which) const;
+    int prepareMeters();
+    void refreshMeters(int frames);
+    void setMeterInterval(int frames);
+    void setCpuLoad(float percent);
+    void setParameterChangeListener(AM_ParameterChangeListener* listener);
+    int getFirstCoreIndex() const; // table index of the first core parameter, in this object's numbering
+
+    // Presets (PresetWriter.cpp, PresetReader.cpp, PresetMeta.cpp)
+    using ParamReport = std::function<void(const char* piece)>;
+    void createSetting(const ParamReport& report);
+    std::string getStateText(const char* header) override;
+    bool readSetting(const char* text, int size, int mode) override;
+    int getReadPosition() const { return readPosition; }
+    void setReadPosition(int position) { readPosition = position; }
+    void setReaderFlag(bool on) { readerFlag = on; }
+    int getStateInfoLevel() const { return stateInfoLevel; }
+
+private:
+    friend class PresetReader;
+    friend class PresetWriter;
+
+    struct RampSlot {
+        int parameter = -1;
+        float step = 0;
+        int remaining = -1; // -1 idle, 0 settled, above 0 queued
+        float target = 0;
+    };
+
+    static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void advanceRamps();
+    void assignAutomationIndexes();
+    AM_AudioObject* getOwnerOf(const AM_ParamInfo& info);
+
+    int numXY, numXYTargets, numMatrix;
+
+    // The table of all parameters, and what is kept per parameter
+    std::vector<AM_ParamInfo> infos;
+    std::vector<float> values;
+    std::vector<void*> cells;
+    std::vector<int> rampSlotOf; // -1 for parameters that do not glide
+    std::vector<RampSlot> rampSlots;
+    std::vector<int> rampQueue; // reserved once, so the audio thread never allocates
+    bool rampsRunning = true;   // false from a preset's end to the next sub-block: changes are immediate
+    std::vector<int> automationMap;
+    std::vector<AM_ModSourceRecord> modSources;
+    std::vector<AM_ModSourceRecord> secondaryModSources;
+    std::vector<int32_t> modSourceOffsets, modSourceCounts, selectableSources;
+    std::vector<XYAssignment> xyAssignments;
+    std::vector<int> xyAxes; // table index by axis
+    AM_ProcessContext* context = nullptr;
+
+    // Own parameter values live here unless the engine or the context keeps them
+    struct Core;
+    std::unique_ptr<Core> core;
+
+    int modSourceHolds[64] = {}; // 255: held for good
+    int lastFoundModule = 0;
+    int lastFoundParameter = 0;
+
+    std::vector<int> meters;
+    std::vector<float> lastReported;
+    int meterInterval = 0;
+    int meterFrames = 0;
+    std::atomic<AM_ParameterChangeListener*> changeListener{nullptr};
+
+    // Preset reader and writer
+    std::mutex writerLock;
+    int stateInfoLevel = -1; // -1 when no preset is being read, 0 for the outermost one
+    bool immediateMark = false;
+    int readPosition = 0;
+    bool readerFlag = false;
+    int currentModule = -1;
+    std::unique_ptr<ParamKeyWords> keyWords;
+};
