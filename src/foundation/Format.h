@@ -147,8 +147,10 @@ template <class... Targets> int SScanf(const char* text, const char* format, Tar
 }
 
 // Number writers: they write no terminator and return the number of characters. A target of `numberSize` characters
-// holds every integer; a real number needs up to `numberSize` more than its precision.
+// holds every integer, one of `realSize` every real number.
 constexpr int numberSize = 32;
+constexpr int maxPrecision = 40;
+constexpr int realSize = 312 + maxPrecision;
 int intToDecimal(char* target, int value, int minimumDigits);
 int uintToDecimal(char* target, uint32_t value, int minimumDigits);
 int intToHexLower(char* target, uint32_t value);
