@@ -38,7 +38,9 @@ void reportOpenFailure(const AM_String& path, bool forWriting) {
 }
 
 AM_String withBackslashes(AM_String path) {
-    for (int i = 0; i < (path.isEmpty() ? 0 : path.length()); ++i)
+    if (path.isEmpty())
+        return {};
+    for (int i = 0; i < path.length(); ++i)
         if (path[i] == u'/')
             path[i] = separator;
     return path;

@@ -13,7 +13,9 @@ bool isSeparator(char16_t unit) {
 AM_FilePath::AM_FilePath(const char* text) : AM_FilePath(AM_String(text)) {}
 
 AM_FilePath::AM_FilePath(const AM_String& source) {
-    int length = source.isEmpty() ? 0 : source.length();
+    if (source.isEmpty())
+        return;
+    int length = source.length();
     while (length > 1 && isSeparator(source[length - 1]))
         --length;
     text.appendPart(source, 0, length);
