@@ -6,7 +6,7 @@
 #include <limits>
 
 namespace {
-constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
 constexpr double infinity = std::numeric_limits<double>::infinity();
 } // namespace
 
@@ -17,10 +17,10 @@ BOOST_AUTO_TEST_CASE(the_transport_finds_the_bar_of_a_moving_position) {
         double quarter, barStart, expectedBarStart;
         int running;
     } table[] = {
-        {9.5, 8, 8, 1},     {9.75, 12, 8, 1}, // a host that is a bar ahead
-        {9.75, 12, 8, 0},                     // stands
-        {nan, 12, 8, 0},                      // no position
-        {-0.5, 0, -4, 1},                     // count-in
+        {9.5, 8, 8, 1},         {9.75, 12, 8, 1}, // a host that is a bar ahead
+        {9.75, 12, 8, 0},                         // stands
+        {notANumber, 12, 8, 0},                   // no position
+        {-0.5, 0, -4, 1},                         // count-in
         {-0.25, -4, -4, 1},
     };
     for (const auto& row : table) {
@@ -51,7 +51,7 @@ BOOST_AUTO_TEST_CASE(whatever_the_host_says_the_music_has_a_tempo_and_bars) {
         {{90, 6, 8, 0, 0}, 90, 3},
         {{0, 0, 0, 0, 0}, 120, 4},
         {{-1, 3, -4, 0, 0}, 120, 4},
-        {{nan, 3, 4, nan, nan}, 120, 3},
+        {{notANumber, 3, 4, notANumber, notANumber}, 120, 3},
         {{infinity, 3, 4, infinity, -infinity}, 120, 3},
     };
     for (const auto& row : table) {
