@@ -55,10 +55,26 @@ int CodeWriter::allocate(bool isInt) {
 }
 
 void CodeWriter::write(int start, std::span<ScriptResult> results) {
-    debugLog("Writing Line %d from %d to %d \t\t f_ix=%d, i_ix=%d\n", machine.line, start, last, nextFloat, nextInt);
     const int floatsBefore = nextFloat;
     const int intsBefore = nextInt;
+    writeOperators(start);
+    nextFloat = floatsBefore;
+    nextInt = intsBefore;
+    deliver(start, results);
+    clear(start);
+}
 
+void CodeWriter::writeStatement(std::span<ScriptResult> results) {
+    writeOperators(0);
+    nextFloat = nextInt = 0;
+    if (!results.empty())
+        deliver(0, results);
+    clear(0);
+    nextFloat = nextInt = 0;
+}
+
+void CodeWriter::writeOperators(int start) {
+    debugLog("Writing Line %d from %d to %d \t\t f_ix=%d, i_ix=%d\n", machine.line, start, last, nextFloat, nextInt);
     // The results come first in the registers; the last one can be worked out in its place.
     for (int k = start; k < last; ++k)
         if (pending[k].opcodeClass() == Class_Result) {
@@ -75,12 +91,6 @@ void CodeWriter::write(int start, std::span<ScriptResult> results) {
             emit(pending[k].opcode + pending[k].isInt(), pending[k].valueRegister);
             store(pending[k]);
         }
-
-    nextFloat = floatsBefore;
-    nextInt = intsBefore;
-    if (!results.empty())
-        deliver(start, results);
-    clear(start);
 }
 
 /// Loads the operand, unless it is only written to, and applies the prefix operators before it, the nearest first.

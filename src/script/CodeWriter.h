@@ -107,6 +107,8 @@ public:
     /// Writes the entries from `start` on and forgets them. Every entry that ends a value puts it into a register of
     /// the type that the results ask for, in order; without results the values are dropped.
     void write(int start, std::span<ScriptResult> results);
+    /// The same for all that is collected; the value of a statement goes to the first register.
+    void writeStatement(std::span<ScriptResult> results);
 
     PreCode& current() { return pending[last]; }
     PreCode& entry(int index) { return pending[index]; }
@@ -135,6 +137,7 @@ private:
     void applyPrefix(PreCode& entry, int prefix);
     void applyBinaryOperators(int start, int opcodeClass);
     void store(const PreCode& target);
+    void writeOperators(int start);
     void deliver(int start, std::span<ScriptResult> results);
 
     AM_ScriptMachine& machine;

@@ -783,7 +783,7 @@ void ScriptCompiler::endStatement(Construct& construct) {
     } else {
         if (writer.current().opcode == 0)
             writer.current().opcode = Op_Result;
-        writer.write(construct.firstEntry, construct.results);
+        writer.writeStatement(construct.results);
         writer.emit(Op_EndOfLine, 0, 0, source.line);
     }
     writer.nextFloat = writer.nextInt = 0;

@@ -38,8 +38,8 @@ private:
         std::span<ScriptResult> results;
         int firstEntry;
         int scopeDepth;
-        int statementCode; // where the code of the current statement begins
-        std::string word;  // unknown words run together until they mean something
+        int statementCode;     // where the code of the current statement begins
+        std::string word = {}; // unknown words run together until they mean something
         int declared = None;
         int values = 0;
         bool elseAllowed = false;

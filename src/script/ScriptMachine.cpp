@@ -126,7 +126,8 @@ int AM_ScriptMachine::run(std::string_view text, int firstLine) {
         compiler.compileSection();
         section.position = compiler.getPosition();
         section.line = line = compiler.getLine();
-        code.push_back({.opcode = Op_EndOfLine, .integer = line});
+        code.emplace_back().opcode = Op_EndOfLine;
+        code.back().integer = line;
         logCode(begin);
         execute(begin);
     } catch (const ScriptError& error) {
