@@ -68,6 +68,7 @@ public:
     /// type: 0 release, 1 start, 2 steal, 3 continued start
     virtual void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {}
     virtual void randomizeParameters(float amountPercent);
+    virtual bool isRandomized(int index) { return true; } // besides hidden and unsaved parameters
 
     // A watcher sees modules run: asked before, told after, when it answered true.
     virtual bool wantsToWatch(AM_AudioObject* module, int lastValue) { return false; }
@@ -132,6 +133,10 @@ public:
     int getFirstModOutputIndex() const { return firstModOutput; }
     int getNumModBuffers() const { return numModBuffers; }
     int getFirstModBuffer() const { return firstModBuffer; }
+    /// The state of instance 0 for one voice.
+    template <class State> State& getVoiceState(int voice) const {
+        return *reinterpret_cast<State*>(state + voice * (voiceStride / 4));
+    }
     void* getInstanceState(int instance) const { return state + instance * (stateWords / numInstances); }
     void* getParameterBlock() const { return parameterBlock; }
     AM_AudioObject* getFirstChildObject() const { return static_cast<AM_AudioObject*>(firstChild); }
