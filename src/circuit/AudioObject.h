@@ -8,6 +8,7 @@
 #include <array>
 #include <memory>
 
+class AM_AudioObjectMethod;
 class AM_EngineServices;
 
 /// The description of one modulation output.
@@ -53,6 +54,8 @@ public:
     virtual void process(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {}
     virtual void getModulationOutputName(int output, AM_ModSourceRecord& record);
     virtual bool isSharedBetweenVoices() { return false; }
+    /// An operation for scripts; name: what follows the module's. The caller owns it.
+    virtual AM_AudioObjectMethod* createMethod(const char* name) { return nullptr; }
     /// Modules that follow this one when it is switched off or on.
     virtual int getLinkedObjects(AM_AudioObject**& objects);
 
