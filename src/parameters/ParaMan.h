@@ -63,6 +63,7 @@ enum AM_CoreParam : int {
 };
 
 constexpr int k_BuildRevision = 4109;
+constexpr uint32_t k_NoModUsage = 0x3F800000; // 1.0: usage words also read as floats from 1 to 2
 
 /// The one store of all parameter values of an engine: glides changes, writes and reads presets, and owns
 /// the core parameters. It is the first module of the root circuit; each run is one step of the glides.
@@ -129,13 +130,17 @@ public:
     int findModuleIndex(const char* text);
     int findParameterInModule(int moduleIndex, const char* longName);
     void setTextBufferSizes(int author, int description, int usage, int categories, int features, int character);
-    const char* getMetaText(AM_CoreParam which) const;
+    /// The value cell of a core text; getCoreCapacity bytes are there, the terminator included.
+    char* getCoreText(AM_CoreParam which);
+    int getCoreCapacity(AM_CoreParam which) const;
+    void setCoreText(AM_CoreParam which, const char* text); // cuts, and clears the rest
+    int getCoreInteger(AM_CoreParam which) const { return coreValues[which].integer; }
     int prepareMeters();
     void refreshMeters(int frames);
     void setMeterInterval(int frames);
     void setCpuLoad(float percent);
     void setParameterChangeListener(AM_ParameterChangeListener* listener);
-    int getFirstCoreIndex() const; // table index of the first core parameter, in this object's numbering
+    int getFirstCoreIndex() const; // own index of the first core parameter
 
     // Presets (PresetWriter.cpp, PresetReader.cpp, PresetMeta.cpp)
     using ParamReport = std::function<void(const char* piece)>;
@@ -151,6 +156,22 @@ private:
     friend class PresetReader;
     friend class PresetWriter;
 
+    union CoreValue {
+        int32_t integer;
+        float real;
+    };
+    /// What an own parameter index stands for.
+    struct OwnParameter {
+        enum Group { Axis, Assignment, Usage, Matrix, Core } group;
+        int number; // axis, usage word, matrix slot or core parameter
+        int slot;   // of an assignment
+        int item;   // which of an assignment's 3 or a matrix slot's 5 parameters
+    };
+    struct TextBuffer {
+        std::unique_ptr<char[]> text;
+        int capacity = 0;
+    };
+
     struct RampSlot {
         int parameter = -1;
         float step = 0;
@@ -158,6 +179,18 @@ private:
         float target = 0;
     };
 
+    OwnParameter describeOwn(int index) const;
+    void collectModSources();
+    void completeSelector(AM_ParamInfo& info, const AM_AudioObject* module) const;
+    void requeueAtCurrentValue(int index);
+    bool isOwnerActive(const AM_ParamInfo& info);
+    float clampValue(const AM_ParamInfo& info, float value) const;
+    bool startRamp(int index, float value, bool immediate);
+    void writeCell(int index);
+    float rampTarget(int index);
+    void applyXYOffsets();
+    void stopRamps();
+    int getMetaSlot(AM_CoreParam which) const;
     static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void advanceRamps();
     void assignAutomationIndexes();
@@ -171,19 +204,38 @@ private:
     std::vector<void*> cells;
     std::vector<int> rampSlotOf; // -1 for parameters that do not glide
     std::vector<RampSlot> rampSlots;
-    std::vector<int> rampQueue; // reserved once, so the audio thread never allocates
+    // Reserved once, so the audio thread never allocates
+    std::vector<int> rampQueue;
+    std::vector<int> rampedNow;
+    std::vector<int> touchedTargets;
     bool rampsRunning = true;   // false from a preset's end to the next sub-block: changes are immediate
     std::vector<int> automationMap;
     std::vector<AM_ModSourceRecord> modSources;
     std::vector<AM_ModSourceRecord> secondaryModSources;
+    std::vector<AM_ValueName> modSourceNames, secondaryModSourceNames;
     std::vector<int32_t> modSourceOffsets, modSourceCounts, selectableSources;
+    struct {
+        int ofClass[16];
+        int preferred;
+        int secondary; // position in the secondary list
+        bool hasSecondary;
+    } sourceDefaults = {};
     std::vector<XYAssignment> xyAssignments;
     std::vector<int> xyAxes; // table index by axis
     AM_ProcessContext* context = nullptr;
 
     // Own parameter values live here unless the engine or the context keeps them
-    struct Core;
-    std::unique_ptr<Core> core;
+    CoreValue coreValues[k_NumCoreParams] = {};
+    std::array<float, 8> axisValues = {};
+    char patchFolder[256] = {}, patchFile[64] = {}, guiFile[64] = {}, coreName[64] = {};
+    char midiA[256] = {}, midiP[128] = {};
+    int32_t midiLearnCommand[2] = {};                   // parameter, command
+    std::array<TextBuffer, 6> metaTexts;                // author, description, usage, categories, features, character
+    std::vector<std::unique_ptr<char[]>> outgrownTexts; // the editor may still look at them
+    unsigned char levels[16] = {};
+    int complexNotifications[32] = {};
+    int32_t complexNotification = 0;
+    AM_ParamInfo answer; // of getParameterInfo, until the next call
 
     int modSourceHolds[64] = {}; // 255: held for good
     int lastFoundModule = 0;
@@ -202,5 +254,5 @@ private:
     int readPosition = 0;
     bool readerFlag = false;
     int currentModule = -1;
-    std::unique_ptr<ParamKeyWords> keyWords;
+    std::shared_ptr<ParamKeyWords> keyWords;
 };

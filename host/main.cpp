@@ -1,0 +1,309 @@
+/// quillane-host: describes a VST 2.4 instrument, plays it into a sound file, measures its speed.
+#include "host/PluginHost.h"
+#include "host/Song.h"
+#include "host/WavFile.h"
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <sys/resource.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr char help[] = R"(Usage: quillane-host LIBRARY [info]
+       quillane-host LIBRARY render FILE.wav [--midi FILE] [OPTIONS]
+       quillane-host LIBRARY bench [OPTIONS]
+
+Loads a VST 2.4 instrument the way a host does.
+
+  info     shows its names, what it can do, and all parameters
+  render   plays a short built-in piece, or a standard MIDI file, into a sound file
+  bench    shows how many times faster than real time it renders held notes
+
+Options:
+  --midi FILE          the MIDI file to play
+  --preset FILE        a preset to load first (.v2o or .fxp)
+  --set INDEX=VALUE    sets a parameter, from 0 to 1; may be given several times
+  --rate HZ            sample rate, 48000 if not given
+  --block FRAMES       longest block, 512 if not given
+)";
+
+constexpr const char* optionsWithValue[] = {"--midi", "--preset", "--set", "--rate", "--block"};
+
+struct UsageError : HostError {
+    using HostError::HostError;
+};
+
+struct Arguments {
+    std::string library, command = "info", soundFile, midiFile, preset;
+    std::vector<std::pair<int, float>> values;
+    int rate = 48000;
+    int block = 512;
+};
+
+template <class Number> Number parseNumber(std::string_view text, Number least, Number most, const std::string& what) {
+    Number number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size() || !(number >= least && number <= most))
+        throw UsageError(what + " can't be \"" + std::string(text) + "\"");
+    return number;
+}
+
+Arguments parseArguments(int count, char** texts) {
+    Arguments arguments;
+    std::vector<std::string> words;
+    for (int i = 1; i < count; ++i) {
+        const std::string option = texts[i];
+        if (option.size() < 2 || option[0] != '-') {
+            words.push_back(option);
+            continue;
+        }
+        if (std::none_of(std::begin(optionsWithValue), std::end(optionsWithValue),
+                         [&](const char* known) { return option == known; }))
+            throw UsageError("there is no option " + option);
+        if (++i == count)
+            throw UsageError(option + " needs a value");
+        const std::string value = texts[i];
+        if (option == "--midi") {
+            arguments.midiFile = value;
+        } else if (option == "--preset") {
+            arguments.preset = value;
+        } else if (option == "--rate") {
+            arguments.rate = parseNumber(value, 8000, 768000, "the sample rate");
+        } else if (option == "--block") {
+            arguments.block = parseNumber(value, 1, 65536, "the block length");
+        } else {
+            const size_t equals = value.find('=');
+            if (equals == std::string::npos)
+                throw UsageError("--set takes INDEX=VALUE, not \"" + value + "\"");
+            arguments.values.emplace_back(
+                parseNumber(std::string_view(value).substr(0, equals), 0, INT32_MAX, "a parameter's index"),
+                parseNumber(std::string_view(value).substr(equals + 1), 0.0f, 1.0f, "a parameter's value"));
+        }
+    }
+
+    if (words.empty())
+        throw UsageError("which library?");
+    arguments.library = words[0];
+    if (words.size() > 1)
+        arguments.command = words[1];
+    const bool renders = arguments.command == "render";
+    if (!renders && arguments.command != "info" && arguments.command != "bench")
+        throw UsageError("there is no command " + arguments.command);
+    if (words.size() != (renders ? 3 : std::min<size_t>(words.size(), 2)))
+        throw UsageError(renders ? "render takes one sound file" : "there is one word too many");
+    if (renders)
+        arguments.soundFile = words[2];
+    return arguments;
+}
+
+void setUp(PluginHost& host, const Arguments& arguments) {
+    if (!arguments.preset.empty())
+        host.loadPreset(arguments.preset);
+    for (const auto& [index, value] : arguments.values) {
+        if (index >= host.getEffect().numParams)
+            throw HostError("there is no parameter " + std::to_string(index));
+        host.setParameter(index, value);
+    }
+}
+
+void showInfo(const Arguments& arguments) {
+    using namespace vst2;
+    PluginHost host(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = arguments.block});
+    setUp(host, arguments);
+    const AEffect& effect = host.getEffect();
+    char code[5] = {};
+    for (int i = 0; i < 4; ++i) {
+        const char character = char(effect.uniqueID >> (24 - 8 * i));
+        code[i] = character >= ' ' && character <= '~' ? character : '?';
+    }
+    const int64_t version = host.call(toPlugin::getVendorVersion);
+
+    const std::string name = host.getText(toPlugin::getEffectName);
+    const std::string product = host.getText(toPlugin::getProductString);
+    const std::string vendor = host.getText(toPlugin::getVendorString);
+    std::printf("%s%s%s\n", name.empty() ? "(no name)" : name.c_str(),
+                product.empty() || product == name ? "" : (" (" + product + ")").c_str(),
+                vendor.empty() ? "" : (" by " + vendor).c_str());
+    std::printf("  code %s, version 0x%llX, VST %lld\n", code, static_cast<unsigned long long>(version),
+                static_cast<long long>(host.call(toPlugin::getVstVersion)));
+    std::printf("  %s, %d inputs, %d outputs, latency %d frames\n", effect.flags & isSynth ? "instrument" : "effect",
+                effect.numInputs, effect.numOutputs, effect.initialDelay);
+    std::printf("  %d programs, now \"%s\"; state as %s; %s\n", effect.numPrograms,
+                host.getText(toPlugin::getProgramName).c_str(), effect.flags & programChunks ? "a chunk" : "parameters",
+                effect.flags & hasEditor ? "has an editor" : "no editor");
+    std::printf("  can:");
+    for (const char* feature : {"receiveVstEvents", "receiveVstMidiEvent", "receiveVstTimeInfo", "2in2out",
+                                "plugAsChannelInsert", "plugAsSend", "NKSCallbacks"})
+        if (host.canDo(feature))
+            std::printf(" %s", feature);
+
+    std::printf("\n\n%d parameters\n", effect.numParams);
+    for (int i = 0; i < effect.numParams; ++i)
+        std::printf("%5d  %-24s %-12s %-6s %.6f%s\n", i, host.getText(toPlugin::getParameterName, i).c_str(),
+                    host.getText(toPlugin::getParameterDisplay, i).c_str(),
+                    host.getText(toPlugin::getParameterLabel, i).c_str(), host.getParameter(i),
+                    host.call(toPlugin::canBeAutomated, i) ? "" : "  (not automated)");
+}
+
+using Clock = std::chrono::steady_clock;
+
+double secondsSince(Clock::time_point start) {
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+/// Tells of a long render how far it is: on a terminal in place, else a line every ten seconds.
+class Progress {
+public:
+    void show(double part) {
+        const double now = secondsSince(start);
+        if (now < next)
+            return;
+        next = now + (terminal ? 0.2 : 10);
+        std::fprintf(stderr, terminal ? "\r%3d %% " : "%d %%\n", int(part * 100));
+        shown = true;
+    }
+    ~Progress() {
+        if (shown && terminal)
+            std::fprintf(stderr, "\r      \r");
+    }
+    double getSeconds() const { return secondsSince(start); }
+
+private:
+    const Clock::time_point start = Clock::now();
+    const bool terminal = isatty(STDERR_FILENO);
+    double next = terminal ? 1 : 10;
+    bool shown = false;
+};
+
+void render(const Arguments& arguments) {
+    const Song song = arguments.midiFile.empty() ? Song::demo() : Song::fromMidiFile(arguments.midiFile);
+    PluginHost host(
+        arguments.library,
+        {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .processLevel = vst2::levelOffline});
+    const int numChannels = std::min(host.getNumOutputs(), 2);
+    if (numChannels == 0)
+        throw HostError(arguments.library + " has no sound outputs");
+    constexpr double longestTail = 15; // seconds
+    const double longest = WavFile::getLongest(numChannels, arguments.rate) - longestTail;
+    if (!(song.getLength() < longest))
+        throw HostError(arguments.midiFile + " is too long: a sound file holds " + std::to_string(int(longest / 3600)) +
+                        " hours");
+    setUp(host, arguments);
+    host.start();
+
+    WavFile file(arguments.soundFile, numChannels, arguments.rate);
+    Progress progress;
+    const auto frameAt = [&](double seconds) { return int64_t(std::llround(seconds * arguments.rate)); };
+    const int64_t songEnd = frameAt(song.getLength()) + 1;
+    const int64_t lastEnd = songEnd + frameAt(longestTail);
+    auto event = song.getEvents().begin();
+    std::vector<MidiMessage> messages;
+    int64_t dropped = 0; // what the plug-in renders before the music arrives at its outputs
+    int64_t written = 0, silentFor = 0;
+    float peak = 0;
+
+    for (int64_t frame = 0; frame < lastEnd;) {
+        const int numFrames = int(std::min<int64_t>(arguments.block, lastEnd - frame));
+        messages.clear();
+        for (; event != song.getEvents().end() && frameAt(event->seconds) < frame + numFrames; ++event)
+            messages.push_back({int32_t(frameAt(event->seconds) - frame), event->bytes});
+        host.setTransport(song.getTransport(double(frame) / arguments.rate));
+        host.render(numFrames, messages);
+        frame += numFrames;
+
+        const int skip = int(std::clamp<int64_t>(host.getLatency() - dropped, 0, numFrames));
+        dropped += skip;
+        std::vector<const float*> channels;
+        float blockPeak = 0;
+        for (int i = 0; i < numChannels; ++i) {
+            channels.push_back(host.getOutput(i) + skip);
+            for (int k = 0; k < numFrames - skip; ++k)
+                blockPeak = std::max(blockPeak, std::abs(channels.back()[k]));
+        }
+        file.write(channels, numFrames - skip);
+        written += numFrames - skip;
+        peak = std::max(peak, blockPeak);
+
+        // After the last note its tail rings out.
+        silentFor = blockPeak < 1e-5f ? silentFor + numFrames : 0;
+        if (frame >= songEnd && silentFor > arguments.rate / 4)
+            break;
+        progress.show(std::min(1.0, double(frame) / double(songEnd)));
+    }
+    file.finish();
+    host.stop();
+
+    const double length = double(written) / arguments.rate;
+    std::printf("%s: %.1f seconds, rendered %.0f times faster than real time, ", arguments.soundFile.c_str(), length,
+                length / progress.getSeconds());
+    if (peak > 0)
+        std::printf("peak %.1f dB%s\n", 20 * std::log10(peak), peak > 1 ? " (cut at 0)" : "");
+    else
+        std::printf("silent\n");
+}
+
+void bench(const Arguments& arguments) {
+    std::printf("Times faster than real time, at %d Hz\n\n%8s", arguments.rate, "notes");
+    constexpr int blocks[] = {64, 512};
+    for (int block : blocks)
+        std::printf("%8d frames", block);
+    std::printf("\n");
+    for (int notes : {1, 8, 16}) {
+        std::printf("%8d", notes);
+        for (int block : blocks) {
+            PluginHost host(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = block});
+            setUp(host, arguments);
+            host.start();
+            std::vector<MidiMessage> messages;
+            for (int i = 0; i < notes; ++i)
+                messages.push_back({0, {0x90, uint8_t(36 + 3 * i), 100}});
+            host.render(block, messages);
+            const auto renderSeconds = [&](double seconds) {
+                for (double frames = 0; frames < seconds * arguments.rate; frames += block)
+                    host.render(block);
+            };
+            renderSeconds(0.5); // attacks and fades are over
+            const auto start = Clock::now();
+            double rendered = 0;
+            for (; secondsSince(start) < 1; rendered += 0.5)
+                renderSeconds(0.5);
+            std::printf("%15.1f", rendered / secondsSince(start));
+            std::fflush(stdout);
+        }
+        std::printf("\n");
+    }
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    std::printf("\nPeak memory %.1f MB\n", double(usage.ru_maxrss) / 1024);
+}
+
+} // namespace
+
+int main(int count, char** texts) {
+    if (std::any_of(texts + 1, texts + count,
+                    [](const char* text) { return !std::strcmp(text, "--help") || !std::strcmp(text, "-h"); })) {
+        std::fputs(help, stdout);
+        return 0;
+    }
+    try {
+        const Arguments arguments = parseArguments(count, texts);
+        if (arguments.command == "info")
+            showInfo(arguments);
+        else if (arguments.command == "render")
+            render(arguments);
+        else
+            bench(arguments);
+        return 0;
+    } catch (const UsageError& error) {
+        std::fprintf(stderr, "quillane-host: %s (--help shows how)\n", error.what());
+        return 2;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "quillane-host: %s\n", error.what());
+        return 1;
+    }
+}

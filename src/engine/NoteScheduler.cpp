@@ -1,0 +1,227 @@
+#include "engine/NoteScheduler.h"
+
+#include "foundation/Log.h"
+
+#include <algorithm>
+
+void note_scheduler::reset() {
+    notes.fill({});
+    events.fill({});
+    releaseCounter = 0;
+    timeOffset = 0;
+    releaseStamp.fill(0);
+    slotBusy.fill(false);
+    pendingRelease.fill(-1);
+    sustain = Sustain::none;
+    heldCount.fill(0);
+    inputCount.fill(0);
+}
+
+int note_scheduler::numSlots() const {
+    return std::clamp(voiceLimit, 1, maxSlots);
+}
+
+void note_scheduler::setSustain(int value) {
+    sustain = value ? Sustain::down : Sustain::released;
+}
+
+bool note_scheduler::hasPendingNoteOff(int key) const {
+    return std::any_of(events.begin(), events.end(),
+                       [&](const Event& event) { return event.key == key && event.velocity == 0; });
+}
+
+void note_scheduler::putEvent(int key, int velocity, int frame) {
+    if (key < 0 || key > 127)
+        return;
+    frame = std::clamp(frame, 0, 1 << 30);
+    if (lastFrame > static_cast<uint32_t>(frame))
+        AM_STD::debugLog("note_scheduler::putEvent lastTimeSlice %d > inTimeStamp %d", lastFrame, frame);
+    lastFrame = frame;
+    const int time = frame + timeOffset;
+
+    // Filled from the end: of equal times getNextEvent takes the last record first.
+    const auto lastFree =
+        std::find_if(events.rbegin(), events.rend(), [](const Event& event) { return event.key < 0; });
+    Event* place = lastFree == events.rend() ? nullptr : &*lastFree;
+
+    if (velocity > 0) {
+        ++inputCount[key];
+        if (place)
+            *place = {key, velocity, time};
+        return;
+    }
+
+    if (inputCount[key] > 0)
+        --inputCount[key];
+
+    const int held =
+        static_cast<int>(std::count_if(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key; }));
+    const auto waiting =
+        std::find_if(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key && note.slot < 0; });
+    int notesOn = 0, notesOff = 0;       // pending ones of this key
+    int earlierOns = 0, earlierOffs = 0; // those that are not later than this event
+    Event* noteOn = nullptr;
+    for (Event& event : events) {
+        if (event.key != key)
+            continue;
+        const bool isEarlier = event.time <= time;
+        if (event.velocity == 0) {
+            ++notesOff;
+            earlierOffs += isEarlier;
+        } else {
+            ++notesOn;
+            earlierOns += isEarlier;
+            if (isEarlier && (!noteOn || event.time > noteOn->time))
+                noteOn = &event;
+        }
+    }
+
+    if (waiting != notes.end()) {
+        // Nobody hears it: it just leaves.
+        release(waiting);
+        if (heldCount[key] > 0)
+            --heldCount[key];
+        return;
+    }
+    if ((held == 0 && !noteOn) || 1 + earlierOffs > earlierOns + held) {
+        // Its note has lost the slot to another one. Without this the key would count as held for ever.
+        if (heldCount[key] > 0 && heldCount[key] + notesOn - notesOff > inputCount[key])
+            --heldCount[key];
+        return;
+    }
+
+    const int end = noteOn ? std::max(time, noteOn->time + minimumNoteFrames) : time;
+    if (!place && noteOn) {
+        *noteOn = {}; // neither of the two will be heard
+        return;
+    }
+    if (!place) {
+        const auto firstNoteOn =
+            std::find_if(events.begin(), events.end(), [](const Event& event) { return event.velocity > 0; });
+        if (firstNoteOn == events.end()) {
+            AM_STD::debugLog("You have to play slower for me!");
+            return;
+        }
+        place = &*firstNoteOn;
+    }
+    *place = {key, 0, end};
+}
+
+note_scheduler::Event note_scheduler::getNextEvent(int limitFrames) {
+    lastFrame = 0;
+    for (;;) {
+        Event result;
+        if (takeReleased(result))
+            return result;
+
+        Event* next = nullptr;
+        for (auto event = events.rbegin(); event != events.rend(); ++event) {
+            if (event->key >= 0 && event->time < limitFrames && (!next || event->time < next->time))
+                next = &*event;
+        }
+        if (!next) {
+            for (Event& event : events) {
+                if (event.key >= 0)
+                    event.time -= limitFrames;
+            }
+            timeOffset = std::max(0, timeOffset - limitFrames);
+            return {};
+        }
+
+        const Event event = *next;
+        *next = {};
+        if (event.velocity > 0)
+            takeNoteOn(event, result);
+        else if (!takeNoteOff(event, result))
+            continue;
+        result.time = event.time;
+        return result;
+    }
+}
+
+/// The pedal has gone up: what waited for it comes first.
+bool note_scheduler::takeReleased(Event& result) {
+    if (sustain != Sustain::released)
+        return false;
+    for (int slot = 0; slot < numSlots(); ++slot) {
+        if (pendingRelease[slot] < 0)
+            continue;
+        result = {pendingRelease[slot], 0, -1, slot};
+        pendingRelease[slot] = -1;
+        // A key that is still down has taken the slot over meanwhile: it sounds again.
+        for (const Note& note : notes) {
+            if (note.slot == slot)
+                result = {note.key, note.velocity, -1, slot};
+        }
+        return true;
+    }
+    sustain = Sustain::none;
+    return false;
+}
+
+/// False when nobody has to hear of it now.
+bool note_scheduler::takeNoteOff(const Event& event, Event& result) {
+    if (heldCount[event.key] > 0)
+        --heldCount[event.key];
+    const auto note =
+        std::find_if(notes.begin(), notes.end(), [&](const Note& other) { return other.key == event.key; });
+    if (note == notes.end())
+        return false;
+    const int slot = note->slot;
+    release(note);
+    if (slot < 0)
+        return false;
+
+    result = {event.key, 0, -1, slot};
+    if (monoMode) {
+        const auto latest =
+            std::find_if(notes.rbegin(), notes.rend(), [](const Note& other) { return other.slot < 0; });
+        if (latest != notes.rend() && latest->key >= 0) {
+            latest->slot = slot;
+            result = {latest->key, latest->velocity, -1, slot};
+        }
+    }
+    if (result.velocity == 0) {
+        slotBusy[slot] = false;
+        releaseStamp[slot] = ++releaseCounter;
+    }
+    if (sustain == Sustain::down) {
+        pendingRelease[slot] = result.key;
+        return false;
+    }
+    return true;
+}
+
+void note_scheduler::takeNoteOn(const Event& event, Event& result) {
+    ++heldCount[event.key];
+    Note& oldest = notes[notes.size() - numSlots()];
+    int slot = 0;
+    if (oldest.slot >= 0) {
+        slot = oldest.slot;
+        releaseCounter = 0;
+        if (monoMode)
+            oldest.slot = -1;
+        else
+            release(notes.end() - numSlots());
+    } else {
+        // The one that has been free for longest, so that releases can ring out.
+        uint32_t earliest = releaseCounter;
+        for (int i = 0; i < numSlots(); ++i) {
+            if (!slotBusy[i] && releaseStamp[i] <= earliest) {
+                earliest = releaseStamp[i];
+                slot = i;
+            }
+        }
+    }
+    releaseStamp[slot] = 0;
+    slotBusy[slot] = true;
+    pendingRelease[slot] = -1;
+    result = {event.key, event.velocity, -1, slot};
+    std::rotate(notes.begin(), notes.begin() + 1, notes.end());
+    notes.back() = {event.key, event.velocity, slot};
+}
+
+void note_scheduler::release(Notes::iterator note) {
+    std::rotate(notes.begin(), note, note + 1);
+    notes.front() = {};
+}

@@ -1,0 +1,500 @@
+#include "parameters/ParaMan.h"
+
+#include "circuit/Circuit.h"
+#include "circuit/EngineServices.h"
+#include "foundation/Log.h"
+#include "parameters/CoreParameters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+namespace {
+
+constexpr int k_UsageBits = 23; // the mantissa of a float
+constexpr int k_HeldForGood = 255;
+constexpr int k_MaxModSources = 64;
+constexpr float k_SetUpSampleRate = 44100.0f;
+
+template <std::size_t size> void setName(char (&target)[size], const std::string& text) {
+    std::memset(target, 0, size);
+    std::strncpy(target, text.c_str(), size - 1);
+}
+
+} // namespace
+
+AM_ParaMan::AM_ParaMan(AM_EngineServices* owner, int xyPads, int xyTargets, int matrixSlots)
+    : AM_ParameterInterface(owner, "PCore: Core"), numXY(std::clamp(xyPads, 0, 8)),
+      numXYTargets(std::max(xyTargets, 0)), numMatrix(std::max(matrixSlots, 0)) {
+    AM_STD::debugLog("Starting REVISION %d", k_BuildRevision);
+    for (int i = 0; i < k_NumCoreParams; i++) {
+        const AM_ParamInfo& info = k_CoreParameters[i].info;
+        if (info.type == AM_Param_Integer)
+            coreValues[i].integer = static_cast<int32_t>(info.defaultValue);
+        else if (info.type == AM_Param_Continuous || info.type == AM_Param_Meter)
+            coreValues[i].real = info.defaultValue;
+    }
+    xyAssignments.resize(numXY * numXYTargets);
+    setTextBufferSizes(128, 512, 512, 512, 512, 512);
+    setDefaultPresetName();
+    configure(AM_Type_ParaMan, getFirstCoreIndex() + k_NumCoreParams, 0, 0, 0);
+}
+
+AM_ParaMan::~AM_ParaMan() = default;
+
+int AM_ParaMan::getParameterBlockSize() {
+    return sizeof(int32_t); // nothing is kept there, but messages know modules by their block
+}
+
+int AM_ParaMan::getFirstCoreIndex() const {
+    return numXY * (3 * numXYTargets + 1) + 2 + 5 * numMatrix;
+}
+
+AM_ParaMan::OwnParameter AM_ParaMan::describeOwn(int index) const {
+    if (index < numXY)
+        return {OwnParameter::Axis, index, 0, 0};
+    index -= numXY;
+    if (index < 3 * numXY * numXYTargets)
+        return {OwnParameter::Assignment, index / (3 * numXYTargets), index / 3 % numXYTargets, index % 3};
+    index -= 3 * numXY * numXYTargets;
+    if (index < 2)
+        return {OwnParameter::Usage, index, 0, 0};
+    index -= 2;
+    if (index < 5 * numMatrix)
+        return {OwnParameter::Matrix, index / 5, 0, index % 5};
+    return {OwnParameter::Core, index - 5 * numMatrix, 0, 0};
+}
+
+void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (message == AM_Message_ReadModulePreset && data) {
+        const char* text = static_cast<const char*>(data);
+        std::lock_guard guard(owner->getInstanceLock());
+        const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, value);
+        struct Restore {
+            int32_t& cell;
+            int32_t value;
+            ~Restore() { cell = value; }
+        } restore{coreValues[k_SelectModule].integer, selected};
+        readSetting(text, static_cast<int>(std::strlen(text)), 2);
+    } else if (message == AM_Message_PatchVersion) {
+        setPatchVersion(value, true);
+    }
+    AM_AudioObject::receiveMessage(sender, message, value, data);
+}
+
+AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
+    if (index < 0 || index >= numParameters)
+        return nullptr;
+    const OwnParameter own = describeOwn(index);
+    const int number = own.number + 1;
+    switch (own.group) {
+    case OwnParameter::Axis:
+        answer = k_XYAxes[own.number];
+        return &answer;
+    case OwnParameter::Usage:
+        answer = k_ModUsageMeters[own.number];
+        return &answer;
+    case OwnParameter::Assignment: {
+        static constexpr const char* sides[3][2] = {{"TargetX", "TargetY"}, {"Right", "Up"}, {"Left", "Down"}};
+        answer = k_XYAssignmentParameters[own.item];
+        setName(answer.shortName, AM_STD::formatText("%s%d%d", answer.shortName, number, own.slot + 1));
+        setName(answer.name,
+                AM_STD::formatText("XY%d %s%d", own.number / 2 + 1, sides[own.item][own.number & 1], own.slot + 1));
+        break;
+    }
+    case OwnParameter::Matrix:
+        answer = k_MatrixParameters[own.item];
+        setName(answer.name, AM_STD::formatText("Matrix%d %s", number, answer.name));
+        setName(answer.shortName, AM_STD::formatText("%s%d", answer.shortName, number));
+        break;
+    case OwnParameter::Core:
+        answer = k_CoreParameters[own.number].info;
+        if (own.number == k_ChannelLayout && std::strcmp(owner->getHostName(), "Live") == 0)
+            answer.defaultValue = 2;
+        break;
+    }
+    answer.ParamID = index;
+    answer.indexInModule = index;
+    return &answer;
+}
+
+int AM_ParaMan::getParameterValueNames(int parameter, const AM_ValueName*& names) {
+    const AM_ParamInfo* info = getInfo(parameter);
+    if (!info)
+        return 0;
+    if (info->has(AM_ParamFlag_ModSourceSelector)) {
+        const auto& list = info->has(AM_ParamFlag_SecondaryList) ? secondaryModSourceNames : modSourceNames;
+        names = list.data();
+        return std::min(static_cast<int>(info->maxValue) + 1, static_cast<int>(list.size()));
+    }
+    if (info->type != AM_Param_Integer)
+        return 0;
+    AM_AudioObject* module = getOwnerOf(*info);
+    if (module != this)
+        return module ? module->getParameterValueNames(info->indexInModule, names) : 0;
+    const OwnParameter own = describeOwn(info->indexInModule);
+    if (own.group != OwnParameter::Core)
+        return 0;
+    names = k_CoreParameters[own.number].names.data();
+    return static_cast<int>(k_CoreParameters[own.number].names.size());
+}
+
+void* AM_ParaMan::getParameterPointer(int index) {
+    if (index < 0 || index >= numParameters)
+        return nullptr;
+    const OwnParameter own = describeOwn(index);
+    AM_ProcessContext* engine = owner->getProcessContext();
+    switch (own.group) {
+    case OwnParameter::Axis:
+        return &axisValues[own.number];
+    case OwnParameter::Assignment: {
+        XYAssignment& assignment = xyAssignments[own.number * numXYTargets + own.slot];
+        return own.item == 0 ? nullptr : own.item == 1 ? &assignment.up : &assignment.down;
+    }
+    case OwnParameter::Usage:
+        return &engine->modUsage[own.number];
+    case OwnParameter::Matrix: {
+        AM_ModRoute& route = engine->routes[own.number];
+        void* const fields[] = {nullptr, &route.source, &route.depth, &route.viaSource, &route.viaDepth};
+        return fields[own.item];
+    }
+    case OwnParameter::Core:
+        break;
+    }
+    AM_EngineMeters& meterCells = owner->getMeters();
+    switch (own.number) {
+    case k_SwingBase:
+        return &engine->swingBase;
+    case k_Swing:
+        return &engine->swingAmount;
+    case k_SwingLight:
+        return &engine->offBeat;
+    case k_SwingTrigger:
+        return &engine->swingSync;
+    case k_ChannelLayout:
+        return &engine->channelLayout;
+    case k_SurroundOptions:
+        return &engine->surroundOptions;
+    case k_Slice:
+        return &engine->chunkClock;
+    case k_MidiActivity:
+        return &meterCells.midiActivity;
+    case k_ChannelMeter:
+        return &meterCells.channelArrangement;
+    case k_InputVU:
+        return &meterCells.inputLevelDB;
+    case k_InputPeak:
+        return &meterCells.inputPeakDB;
+    case k_OutputVU:
+        return &meterCells.outputLevelDB;
+    case k_OutputPeak:
+        return &meterCells.outputPeakDB;
+    case k_MidiLearnCommand:
+        return midiLearnCommand;
+    case k_Levels:
+    case k_Revision:
+    case k_UpdateComplex:
+        return nullptr;
+    default:
+        if (k_CoreParameters[own.number].info.kind() == AM_Param_Complex)
+            return getCoreText(static_cast<AM_CoreParam>(own.number));
+        return &coreValues[own.number];
+    }
+}
+
+void AM_ParaMan::parameterChanged(int index, float& value, float sampleRate) {
+    const OwnParameter own = describeOwn(index);
+    const int target = static_cast<int>(value);
+    const auto isRefused = [&](int lowest) {
+        const AM_ParamInfo* info = getInfo(target);
+        return target < lowest || !info || info->type != AM_Param_Continuous;
+    };
+    if (own.group == OwnParameter::Assignment) {
+        if (own.item == 0) {
+            if (target != -1 && isRefused(3 * numXY * numXYTargets))
+                value = -1;
+            setXYAssignment(own.number, own.slot, static_cast<int>(value));
+        } else {
+            setXYAssignment(own.number, own.slot, getXYAssignment(own.number, own.slot).target);
+        }
+    } else if (own.group == OwnParameter::Matrix && own.item == 0) {
+        if (target != -1) {
+            const AM_ObjectNameRecord* module = nullptr;
+            if (!isRefused(index))
+                module = owner->getModule(infos[target].moduleIndex);
+            if (!module || module->groupIndex < 0)
+                value = -1;
+        }
+        context->routes[own.number].target = static_cast<int>(value);
+        owner->invalidateControllerSources();
+    } else if (own.group == OwnParameter::Core && own.number == k_PatchFile) {
+        owner->callHostCallback(2, 0);
+    } else if (own.group == OwnParameter::Core && own.number == k_MidiLearnCommand) {
+        switch (midiLearnCommand[1]) {
+        case 0:
+            owner->removeMidiAssignment(midiLearnCommand[0]);
+            break;
+        case 1:
+            owner->setMidiLearnParameter(midiLearnCommand[0]);
+            break;
+        case 3:
+            owner->addMidiLearnParameter(midiLearnCommand[0]);
+            break;
+        case 4:
+            owner->clearMidiAssignments();
+            break;
+        }
+    }
+}
+
+char* AM_ParaMan::getCoreText(AM_CoreParam which) {
+    switch (which) {
+    case k_PatchFolder:
+        return patchFolder;
+    case k_PatchFile:
+        return patchFile;
+    case k_GuiFile:
+        return guiFile;
+    case k_CoreName:
+        return coreName;
+    case k_MidiA:
+        return midiA;
+    case k_MidiP:
+        return midiP;
+    default: {
+        const int slot = getMetaSlot(which);
+        return slot < 0 ? nullptr : metaTexts[slot].text.get();
+    }
+    }
+}
+
+int AM_ParaMan::getCoreCapacity(AM_CoreParam which) const {
+    const int slot = getMetaSlot(which);
+    return slot < 0 ? k_CoreParameters[which].info.capacity() : metaTexts[slot].capacity;
+}
+
+void AM_ParaMan::setCoreText(AM_CoreParam which, const char* text) {
+    char* cell = getCoreText(which);
+    const int capacity = getCoreCapacity(which);
+    const std::size_t length = strnlen(text, capacity - 1);
+    std::memmove(cell, text, length);
+    std::memset(cell + length, 0, capacity - length);
+}
+
+int AM_ParaMan::getMetaSlot(AM_CoreParam which) const {
+    static constexpr AM_CoreParam order[] = {k_MetaAuthor,     k_MetaDescription, k_MetaUsage,
+                                             k_MetaCategories, k_MetaFeatures,    k_MetaCharacter};
+    const auto* found = std::find(std::begin(order), std::end(order), which);
+    return found == std::end(order) ? -1 : static_cast<int>(found - order);
+}
+
+void AM_ParaMan::setTextBufferSizes(int author, int description, int usage, int categories, int features,
+                                    int character) {
+    const int sizes[6] = {std::max(author, 128),     std::max(description, 512), std::max(usage, 512),
+                          std::max(categories, 512), std::max(features, 512),    std::max(character, 512)};
+    for (int i = 0; i < 6; i++) {
+        TextBuffer& buffer = metaTexts[i];
+        if (buffer.capacity >= sizes[i])
+            continue;
+        if (buffer.text)
+            outgrownTexts.push_back(std::move(buffer.text));
+        buffer.text = std::make_unique<char[]>(sizes[i] + 16); // spare bytes for readers that round up
+        buffer.capacity = sizes[i];
+    }
+}
+
+void AM_ParaMan::setDefaultPresetName() {
+    setCoreText(k_PatchFile, "initialize.v2o");
+}
+
+// --- XY pads
+
+void AM_ParaMan::resetXYAssignments() {
+    for (int axis = 0; axis < numXY; axis++)
+        for (int slot = 0; slot < numXYTargets; slot++)
+            setXYAssignment(axis, slot, -1);
+}
+
+const AM_ParaMan::XYAssignment& AM_ParaMan::getXYAssignment(int axis, int slot) const {
+    return xyAssignments[axis * numXYTargets + slot];
+}
+
+void AM_ParaMan::requeueAtCurrentValue(int index) {
+    setParam(index, getParamValue(index, false), k_SetUpSampleRate, false);
+}
+
+void AM_ParaMan::setXYAssignment(int axis, int slot, int target) {
+    constexpr int keep = -2;
+    XYAssignment& assignment = xyAssignments[axis * numXYTargets + slot];
+    if (target != keep) {
+        target = std::max(target, -1);
+        if (target >= 0) {
+            requeueAtCurrentValue(target);
+            const float range = infos[target].maxValue - infos[target].minValue;
+            const int firstOwn = getFirstParameterIndex() + numXY + 3 * (axis * numXYTargets + slot);
+            for (int amount : {firstOwn + 1, firstOwn + 2}) {
+                infos[amount].minValue = -range;
+                infos[amount].maxValue = range;
+            }
+            assignment.up = std::max(std::min(assignment.up, range), -range);
+            assignment.down = std::max(std::min(assignment.down, range), -range);
+        }
+        if (target != assignment.target) {
+            if (assignment.target >= 0)
+                requeueAtCurrentValue(assignment.target);
+            assignment.target = target;
+        }
+    }
+    if (axis >= static_cast<int>(xyAxes.size()))
+        return; // the table is still being built
+    const float value = rampTarget(xyAxes[axis]);
+    assignment.offset = value > 0 ? value * 0.01f * assignment.up : value * -0.01f * assignment.down;
+    setParam(xyAxes[axis], value, k_SetUpSampleRate, false);
+}
+
+// --- Modulation sources, numbered from 1
+
+void AM_ParaMan::acquireModSource(int source) {
+    if (source < 1 || source > k_MaxModSources)
+        return;
+    modSourceHolds[source - 1] = k_HeldForGood;
+    releaseModSource(source, true);
+}
+
+void AM_ParaMan::releaseModSource(int source, bool add) {
+    if (source < 1 || source > k_MaxModSources)
+        return;
+    int& holds = modSourceHolds[source - 1];
+    if (holds != k_HeldForGood)
+        holds = std::max(holds + (add ? 1 : -1), 0);
+    const int word = (source - 1) / k_UsageBits;
+    if (word > 1)
+        return;
+    const uint32_t bit = 1u << ((source - 1) % k_UsageBits);
+    if (holds > 0)
+        context->modUsage[word] |= bit;
+    else
+        context->modUsage[word] &= ~bit;
+}
+
+void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
+    std::lock_guard guard(owner->getInstanceLock());
+    context->modUsage[0] = context->modUsage[1] = k_NoModUsage;
+    for (int source = 1; source <= k_MaxModSources; source++) {
+        if (modSourceHolds[source - 1] == k_HeldForGood)
+            releaseModSource(source, true);
+        else
+            modSourceHolds[source - 1] = 0;
+    }
+    for (int i = 0; i < getNumParams(); i++) {
+        int32_t* cell = static_cast<int32_t*>(cells[i]);
+        if (!infos[i].has(AM_ParamFlag_ModSourceSelector) || !cell || *cell == 0)
+            continue;
+        if (isOwnerActive(infos[i])) {
+            int source = *cell;
+            if (infos[i].has(AM_ParamFlag_SecondaryList))
+                source = source > 0 && source < context->selectableSourceCount ? selectableSources[source] : 0;
+            releaseModSource(source, true);
+        } else if (resetDefaults) {
+            values[i] = infos[i].defaultValue;
+            *cell = static_cast<int32_t>(infos[i].defaultValue);
+        }
+    }
+}
+
+bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {
+    AM_AudioObject* module = getOwnerOf(info);
+    return !module || module->isActive();
+}
+
+// --- Small operations
+
+void AM_ParaMan::setPatchVersion(int version, bool quiet) {
+    if (!quiet && context->patchVersion != version)
+        sendMessage(0, AM_Message_PatchVersion, version, nullptr);
+    context->patchVersion = version;
+}
+
+int AM_ParaMan::findModuleIndex(const char* text) {
+    if (std::strcmp(text, "Current") == 0)
+        return currentModule;
+    if (std::strcmp(text, "Selected") == 0)
+        return getCoreInteger(k_SelectModule) > 0 ? getCoreInteger(k_SelectModule) : currentModule;
+    const int count = owner->getNumModules();
+    for (int i = 0; i < count; i++) {
+        const int candidate = (lastFoundModule + i) % count;
+        if (std::strcmp(owner->getModule(candidate)->longName, text) == 0)
+            return lastFoundModule = candidate;
+    }
+    return -1;
+}
+
+int AM_ParaMan::findParameterInModule(int moduleIndex, const char* longName) {
+    AM_AudioObject* module =
+        moduleIndex >= 0 && moduleIndex < context->objectCount ? context->objectTable[moduleIndex] : nullptr;
+    if (!module)
+        return -1;
+    const int first = module->getFirstParameterIndex();
+    const int count = module->getNumParameters(false);
+    const int start =
+        lastFoundParameter >= first && lastFoundParameter < first + count ? lastFoundParameter - first : 0;
+    for (int i = 0; i < count; i++) {
+        const int candidate = first + (start + i) % count;
+        if (std::strcmp(infos[candidate].name, longName) == 0)
+            return lastFoundParameter = candidate;
+    }
+    return -1;
+}
+
+// --- Meters and the listener that hears of changed values
+
+int AM_ParaMan::prepareMeters() {
+    meters.clear();
+    for (int i = 0; i < getNumParams(); i++)
+        if (infos[i].kind() == AM_Param_Meter)
+            meters.push_back(i);
+    lastReported.assign(infos.size(), 0.0f);
+    meterFrames = 0;
+    if (meterInterval == 0)
+        meterInterval = 2048;
+    return meterInterval;
+}
+
+void AM_ParaMan::setMeterInterval(int frames) {
+    meterInterval = std::max(frames, 1);
+}
+
+void AM_ParaMan::setParameterChangeListener(AM_ParameterChangeListener* listener) {
+    std::lock_guard guard(owner->getInstanceLock());
+    for (int i = 0; i < getNumParams(); i++)
+        lastReported[i] = getParamValue(i, false);
+    changeListener = listener;
+}
+
+void AM_ParaMan::refreshMeters(int frames) {
+    for (int i : meters)
+        if (cells[i])
+            std::atomic_ref(values[i]).store(*static_cast<float*>(cells[i]), std::memory_order_relaxed);
+
+    meterFrames += frames;
+    const bool metersDue = meterFrames >= meterInterval;
+    meterFrames %= meterInterval;
+    AM_ParameterChangeListener* listener = changeListener;
+    if (!listener)
+        return;
+    for (int i = 0; i < getNumParams(); i++) {
+        const int kind = infos[i].kind();
+        if (kind == AM_Param_Complex || (kind == AM_Param_Meter && !metersDue))
+            continue;
+        const float value = getParamValue(i, false);
+        if (std::isnan(value) || value == lastReported[i])
+            continue;
+        lastReported[i] = value;
+        listener->reportParameterChange(i, value);
+    }
+}
+
+void AM_ParaMan::setCpuLoad(float percent) {
+    coreValues[k_CpuLoad].real = percent;
+}

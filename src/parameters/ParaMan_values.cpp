@@ -1,0 +1,451 @@
+// Setting, gliding and reading values.
+
+#include "circuit/EngineServices.h"
+#include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "parameters/ParaMan.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+namespace {
+
+constexpr float k_SetUpSampleRate = 44100.0f;
+constexpr int k_RampLength = 50; // sub-blocks
+constexpr float k_RampFactor = 0.02f;
+
+// Ids of the parameter list beside parameter indexes
+constexpr uint16_t k_ListHeader = 0xFFFF;
+constexpr uint16_t k_ListLastParameter = 0xFFF0;
+
+constexpr uint32_t k_ChunkMagic = 0x414D6263;
+
+// Other threads read stored values and ramp targets while the audio thread moves them.
+float load(float& cell) {
+    return std::atomic_ref(cell).load(std::memory_order_relaxed);
+}
+template <class Number> void store(Number& cell, Number value) {
+    std::atomic_ref(cell).store(value, std::memory_order_relaxed);
+}
+
+bool isWholeNumber(const AM_ParamInfo& info) {
+    return info.type == AM_Param_Integer || info.type == AM_Param_Reference;
+}
+
+template <class Value> void append(std::vector<char>& list, const Value& value) {
+    const char* bytes = reinterpret_cast<const char*>(&value);
+    list.insert(list.end(), bytes, bytes + sizeof value);
+}
+
+void appendRecord(std::vector<char>& list, uint16_t id, const void* payload, uint16_t length) {
+    append(list, length);
+    append(list, id);
+    const char* bytes = static_cast<const char*>(payload);
+    list.insert(list.end(), bytes, bytes + length);
+    list.resize((list.size() + 3) & ~std::size_t{3});
+}
+
+} // namespace
+
+float AM_ParaMan::rampTarget(int index) {
+    return load(rampSlots[rampSlotOf[index]].target);
+}
+
+float AM_ParaMan::getParamValue(int index, bool mapped) {
+    if (mapped)
+        index = mapIndex(index);
+    const AM_ParamInfo* info = getInfo(index);
+    if (!info)
+        return 0;
+    if (rampSlotOf[index] >= 0)
+        return rampTarget(index);
+    if (info->type == AM_Param_Integer && cells[index])
+        return static_cast<float>(
+            std::atomic_ref(*static_cast<int32_t*>(cells[index])).load(std::memory_order_relaxed));
+    return load(values[index]);
+}
+
+void* AM_ParaMan::getParamPointer(int index) {
+    return getInfo(index) ? cells[index] : nullptr;
+}
+
+void AM_ParaMan::setParamPointer(int index, void* cell) {
+    if (getInfo(index))
+        cells[index] = cell;
+}
+
+void AM_ParaMan::setParameterByIndex(int index, float value, float sampleRate, bool immediate) {
+    setParam(index, value, sampleRate, immediate);
+}
+
+void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immediate) {
+    std::lock_guard guard(owner->getInstanceLock());
+    immediate = immediate || stateInfoLevel > 0 || immediateMark || !rampsRunning;
+    const AM_ParamInfo* info = getInfo(index);
+    if (!info) {
+        AM_STD::debugLog("Can't set Parmeter with ID %d\n", index);
+        return;
+    }
+    if (info->kind() == AM_Param_Complex)
+        return;
+    if (info->kind() == AM_Param_Meter) {
+        AM_STD::debugLog("AM_ParaMan::setParam k_meter %d %s\n", index, info->name);
+        return;
+    }
+    value = clampValue(*info, value);
+
+    if (rampSlotOf[index] >= 0 && startRamp(index, value, immediate)) {
+        // The audio thread writes the cell, step by step.
+    } else {
+        if (isWholeNumber(*info))
+            value = std::floor(value + 0.5f);
+        store(values[index], value);
+        writeCell(index);
+    }
+
+    AM_AudioObject* module = getOwnerOf(*info);
+    if (module && (!cells[index] || info->has(AM_ParamFlag_Notify))) {
+        module->parameterChanged(info->indexInModule, value, sampleRate);
+        if (info->type == AM_Param_Reference)
+            store(values[index], value);
+    }
+    if (module && info->has(AM_ParamFlag_RefreshProcess))
+        sendMessage(0, AM_Message_RefreshProcess, module->getObjectIndex(), module->getParameterBlock());
+}
+
+float AM_ParaMan::clampValue(const AM_ParamInfo& info, float value) const {
+    if (value > info.maxValue) {
+        AM_STD::debugLog("value > params_Info[ id ].maxValue id=%d value=%f, %s", info.ParamID, value, info.name);
+        value = info.maxValue;
+    }
+    if (value >= info.minValue)
+        return value;
+    if (std::strcmp(info.name, "Revision") == 0)
+        AM_STD::debugLog("Preset for rev %d loaded into rev %d, %s", static_cast<int>(value),
+                         static_cast<int>(info.minValue), info.name);
+    else
+        AM_STD::debugLog("value < params_Info[ id ].minValue %s %f < %f", info.name, value, info.minValue);
+    return info.minValue; // also for NaN
+}
+
+/// Aims the parameter's ramp at a value. False when the value is to be stored and written at once.
+bool AM_ParaMan::startRamp(int index, float value, bool immediate) {
+    const AM_ParamInfo& info = infos[index];
+    const int slotIndex = rampSlotOf[index];
+    RampSlot& slot = rampSlots[slotIndex];
+    const bool queued = std::find(rampQueue.begin(), rampQueue.end(), slotIndex) != rampQueue.end();
+
+    if (immediate) {
+        if (queued)
+            AM_STD::debugLog("Param %d - %s already queued in slot %d", index, info.name, slotIndex);
+        // A queued slot leaves the queue with the next step, on the new value.
+        slot.step = 0;
+        slot.remaining = queued ? 1 : 0;
+        store(slot.target, value);
+        return false;
+    }
+
+    float distance = value - values[index];
+    const bool targetChanged = value != slot.target;
+    store(slot.target, value);
+    if (distance == 0 && !queued) {
+        slot.step = 0;
+        slot.remaining = 0;
+        return false;
+    }
+    if (info.has(AM_ParamFlag_Cyclic)) {
+        const float range = info.maxValue - info.minValue;
+        const float otherWay = distance >= 0 ? distance - range : distance + range;
+        if (std::fabs(otherWay) < std::fabs(distance))
+            distance = otherWay;
+    }
+    if (targetChanged || !queued) {
+        slot.step = distance * k_RampFactor;
+        slot.remaining = k_RampLength;
+    }
+    if (!queued)
+        rampQueue.push_back(slotIndex);
+    return true;
+}
+
+/// Copies the stored value into the module's cell.
+void AM_ParaMan::writeCell(int index) {
+    const AM_ParamInfo& info = infos[index];
+    if (!cells[index])
+        return;
+    if (isWholeNumber(info)) {
+        store(*static_cast<int32_t*>(cells[index]), static_cast<int32_t>(values[index]));
+        if (info.has(AM_ParamFlag_ModSourceSelector) && isOwnerActive(info))
+            updateModSourceUsage(false);
+    } else if (info.type == AM_Param_Continuous || info.type == AM_Param_XYAxis) {
+        store(*static_cast<float*>(cells[index]), values[index]);
+    }
+}
+
+// --- Ramps
+
+AM_ProcessFunction AM_ParaMan::getProcessFunction() {
+    return processRamps;
+}
+
+void AM_ParaMan::processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    static_cast<AM_ParaMan*>(entry.module)->advanceRamps();
+}
+
+void AM_ParaMan::advanceRamps() {
+    rampsRunning = true;
+    rampedNow.clear();
+    for (std::size_t i = 0; i < rampQueue.size();) {
+        RampSlot& slot = rampSlots[rampQueue[i]];
+        const int index = slot.parameter;
+        rampedNow.push_back(index);
+        if (--slot.remaining > 0) {
+            const AM_ParamInfo& info = infos[index];
+            float value = values[index] + slot.step;
+            if (info.has(AM_ParamFlag_Cyclic)) {
+                const float range = info.maxValue - info.minValue;
+                value = value < info.minValue ? value + range : value > info.maxValue ? value - range : value;
+            }
+            store(values[index], value);
+            i++;
+        } else {
+            store(values[index], slot.target);
+            slot.remaining = -1;
+            rampQueue[i] = rampQueue.back();
+            rampQueue.pop_back();
+        }
+    }
+    // Where two parameters share a cell, the one that was queued first has the last word.
+    for (auto index = rampedNow.rbegin(); index != rampedNow.rend(); ++index)
+        store(*static_cast<float*>(cells[*index]), values[*index]);
+    if (numXY > 0)
+        applyXYOffsets();
+}
+
+void AM_ParaMan::applyXYOffsets() {
+    touchedTargets.clear();
+    for (std::size_t axis = 0; axis < xyAxes.size(); axis++) {
+        const float value = values[xyAxes[axis]];
+        for (int slot = 0; slot < numXYTargets; slot++) {
+            XYAssignment& assignment = xyAssignments[axis * numXYTargets + slot];
+            if (assignment.target < 0 || !cells[assignment.target])
+                continue;
+            assignment.offset = value > 0 ? value * assignment.up * 0.01f : value * assignment.down * -0.01f;
+            float& cell = *static_cast<float*>(cells[assignment.target]);
+            const bool touched =
+                std::find(touchedTargets.begin(), touchedTargets.end(), assignment.target) != touchedTargets.end();
+            if (!touched)
+                touchedTargets.push_back(assignment.target);
+            store(cell, (touched ? cell : values[assignment.target]) + assignment.offset);
+        }
+    }
+    for (int target : touchedTargets) {
+        float& cell = *static_cast<float*>(cells[target]);
+        store(cell, std::min(std::max(cell, infos[target].minValue), infos[target].maxValue));
+    }
+}
+
+void AM_ParaMan::stopRamps() {
+    for (int slot : rampQueue)
+        rampSlots[slot].remaining = 0;
+    rampQueue.clear();
+}
+
+// --- Blocks of bytes and texts
+
+void AM_ParaMan::setParameterValueComplex(int index, const void* data, int length) {
+    if (!data) {
+        AM_STD::debugLog("AM_ParaMan::setParameterValueComplex with NULL data");
+        return;
+    }
+    const AM_ParamInfo* info = getInfo(index);
+    if (!info) {
+        AM_STD::debugLog("WTF? AM_ParaMan::setParameterValueComplex Param %d is NULL", index);
+        return;
+    }
+    if (info->kind() != AM_Param_Complex)
+        return;
+    const int capacity = info->capacity();
+    if (static_cast<unsigned>(length) > static_cast<unsigned>(capacity)) {
+        AM_STD::debugLog("COMPLEX PARAM TOO BIG");
+        return;
+    }
+    if (length == 0)
+        length = capacity;
+    const bool isText = info->type == AM_Param_Text;
+    if (isText) {
+        const std::size_t characters = strnlen(static_cast<const char*>(data), length);
+        if (characters == static_cast<std::size_t>(length)) {
+            AM_STD::debugLog("ALERT! AM_AudioMan::setParameterValueComplex text too long for %s (%d)", info->name,
+                             length);
+            return;
+        }
+        length = static_cast<int>(characters) + 1;
+    }
+    AM_AudioObject* module = getOwnerOf(*info);
+    if (!module)
+        return;
+    {
+        std::lock_guard guard(owner->getInstanceLock());
+        char* cell = static_cast<char*>(module->getParameterPointer(info->indexInModule));
+        if (cell) {
+            std::memmove(cell, data, length);
+            if (isText) // what stood behind a longer text must not be saved with this one
+                std::memset(cell + length, 0, capacity - length);
+        }
+        if (!cell || info->has(AM_ParamFlag_Notify))
+            module->receiveInterComMessage(info->indexInModule, data, length);
+    }
+    if (info->has(AM_ParamFlag_Notify)) {
+        float value = 0;
+        module->parameterChanged(info->indexInModule, value, 0);
+    }
+}
+
+void AM_ParaMan::writeComplexChunks(std::string& out) {
+    for (AM_ParamInfo& info : infos) {
+        if (info.kind() != AM_Param_Complex || info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved) ||
+            !info.has(AM_ParamFlag_Scratch))
+            continue;
+        info.flags &= ~AM_ParamFlag_Scratch;
+        const uint32_t size = info.capacity();
+        out.append(reinterpret_cast<const char*>(&k_ChunkMagic), 4);
+        out.append(reinterpret_cast<const char*>(&size), 4);
+        out.append(reinterpret_cast<const char*>(&info.minValue), 4);
+        out.append(reinterpret_cast<const char*>(&info.defaultValue), 4);
+        const char* data = static_cast<const char*>(owner->getParameterText(info.ParamID));
+        if (data) {
+            out.append(data, size);
+        } else {
+            AM_STD::debugLog("dataPtr == NULL");
+            out.append(size, '\0');
+        }
+    }
+}
+
+void* AM_ParaMan::getParameterData(int index) {
+    const int core = index - getFirstCoreIndex();
+    if (core == k_UpdateComplex) {
+        std::lock_guard guard(owner->getInstanceLock());
+        complexNotification = 0;
+        for (int& waiting : complexNotifications) {
+            if (waiting == 0)
+                continue;
+            complexNotification = std::exchange(waiting, 0);
+            break;
+        }
+        if (complexNotification > 0)
+            AM_STD::debugLog("AM_ParaMan::getParameterData complexParamUpdateResult %d", complexNotification);
+        return &complexNotification;
+    }
+    if (core == k_Levels) {
+        const auto nibble = [](float level) {
+            return level < 0 ? 0 : level > 1 ? 15 : level >= 0.001f ? 2 + static_cast<int>(level * 13) : 1;
+        };
+        for (int channel = 0; channel < k_MaxHostChannels; channel++)
+            levels[channel] = static_cast<unsigned char>(nibble(owner->getInputMeterLevel(channel)) << 4 |
+                                                         nibble(owner->getOutputMeterLevel(channel)));
+        return levels;
+    }
+    AM_STD::debugLog("AM_ParaMan::getParameterData ( int id ) wrong id!!!|n");
+    return nullptr;
+}
+
+void AM_ParaMan::scheduleComplexParamNotification(int index) {
+    std::lock_guard guard(owner->getInstanceLock());
+    int* const end = std::end(complexNotifications);
+    if (std::find(std::begin(complexNotifications), end, index) != end)
+        return;
+    int* const free = std::find(std::begin(complexNotifications), end, 0);
+    *(free == end ? complexNotifications : free) = index;
+    AM_STD::debugLog("AM_ParaMan::scheduleComplexParamNotification( %d )", index);
+}
+
+void AM_ParaMan::setParameterLock(const char* subject, const char* payload) {
+    const bool lock = std::strcmp(subject, "lock Parameter") == 0;
+    if (!lock && std::strcmp(subject, "unlock Parameter") != 0)
+        return;
+    int index = -1;
+    AM_STD::SScanf(payload, "%d", &index);
+    AM_ParamInfo* info = getInfo(index);
+    if (!info)
+        return;
+    if (lock)
+        info->flags |= AM_ParamFlag_Locked;
+    else
+        info->flags &= ~AM_ParamFlag_Locked;
+    AM_STD::debugLog(lock ? "locked %s" : "unlocked %s", info->name);
+}
+
+// --- The list that MIDI programs keep: records of {uint16 length, uint16 id, payload padded to 4 bytes}
+
+std::vector<char> AM_ParaMan::getParameterList() {
+    std::vector<char> list;
+    list.reserve(16384);
+    appendRecord(list, k_ListHeader, &context->patchVersion, 4);
+    int module = -1;
+    bool active = true;
+    for (int i = 0; i < getNumParams() && i <= k_ListLastParameter; i++) {
+        const AM_ParamInfo& info = infos[i];
+        if (info.type == AM_Param_Meter ||
+            info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_Instance))
+            continue;
+        if (info.moduleIndex != module) {
+            module = info.moduleIndex;
+            if (AM_AudioObject* object = getOwnerOf(info))
+                active = object->isActive();
+        }
+        if (!active)
+            continue;
+        if (info.kind() == AM_Param_Complex) {
+            const std::vector<char> nothing(info.capacity());
+            const void* data = owner->getParameterText(i);
+            appendRecord(list, i, data ? data : nothing.data(), info.capacity());
+        } else if (info.kind() != AM_Param_Meter) {
+            const float value = getParamValue(i, false);
+            appendRecord(list, i, &value, 4);
+        }
+    }
+    append(list, uint32_t{0});
+    return list;
+}
+
+void AM_ParaMan::applyParameterList(const std::vector<char>& list) {
+    std::lock_guard guard(owner->getInstanceLock());
+    struct ImmediateChanges {
+        AM_ParaMan& manager;
+        const bool before = std::exchange(manager.immediateMark, true);
+        ~ImmediateChanges() {
+            manager.rampsRunning = false;
+            manager.immediateMark = before;
+        }
+    } immediate{*this};
+    stopRamps();
+
+    std::size_t position = 0;
+    while (position + 4 <= list.size()) {
+        uint16_t length, id;
+        std::memcpy(&length, &list[position], 2);
+        std::memcpy(&id, &list[position + 2], 2);
+        const char* payload = list.data() + position + 4;
+        position += (4 + length + 3) & ~3;
+        if (length == 0 || position > list.size())
+            return;
+        const AM_ParamInfo* info = id <= k_ListLastParameter ? getInfo(id) : nullptr;
+        if (id == k_ListHeader) {
+            int32_t version;
+            std::memcpy(&version, payload, 4);
+            setPatchVersion(version, false);
+        } else if (info && !info->has(AM_ParamFlag_Locked)) {
+            if (info->kind() == AM_Param_Complex) {
+                setParameterValueComplex(id, payload, length);
+            } else if (info->kind() != AM_Param_Meter) {
+                float value;
+                std::memcpy(&value, payload, 4);
+                setParameterByIndex(id, value, k_SetUpSampleRate, true);
+            }
+        }
+    }
+}

@@ -1,0 +1,90 @@
+/// A plug-in whose every sample can be foretold: keys held down are sines, heard 32 frames late.
+/// The host program's tests load it.
+#include "platform/vst2/AudioEffectX.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <vector>
+
+namespace {
+
+class SinePlugin final : public AudioEffectX {
+public:
+    static constexpr int latency = 32;
+
+    explicit SinePlugin(audioMasterCallback host) : AudioEffectX(host, 1, 1) {
+        setUniqueID(0x53696E65); // "Sine"
+        setNumInputs(0);
+        setNumOutputs(2);
+        setInitialDelay(latency);
+        canProcessReplacing(true);
+        programsAreChunks(true);
+        isSynth(true);
+    }
+
+    int32_t processEvents(const VstEvents& events) override {
+        for (int32_t i = 0; i < events.count; ++i)
+            if (events.list()[i]->type == vst2::midiEventType)
+                pending.push_back(*reinterpret_cast<const VstMidiEvent*>(events.list()[i]));
+        return 1;
+    }
+
+    void processReplacing(float**, float** outputs, int32_t frames) override {
+        for (int32_t frame = 0; frame < frames; ++frame) {
+            for (const VstMidiEvent& event : pending)
+                if (event.deltaFrames == frame)
+                    play(event.midi);
+            float sum = 0;
+            for (int key = 0; key < 128; ++key)
+                if (held[key]) // a cosine: its first sample is its loudest
+                    sum += float(std::cos(2 * M_PI * 440 * std::exp2((key - 69) / 12.0) * age[key]++ / sampleRate));
+            outputs[0][frame] = outputs[1][frame] = delay[position];
+            delay[position] = sum * volume;
+            position = (position + 1) % latency;
+        }
+        pending.clear();
+    }
+
+    void setParameter(int32_t index, float value) override { volume = value; }
+    float getParameter(int32_t index) override { return volume; }
+    void getParameterName(int32_t index, char* text) override { std::strcpy(text, "Volume"); }
+    void getParameterDisplay(int32_t index, char* text) override { std::snprintf(text, 24, "%.2f", volume); }
+    bool getEffectName(char* text) override { return std::strcpy(text, "Sine"); }
+
+    int32_t getChunk(void** data, bool isPreset) override {
+        chunk = "volume " + std::to_string(volume);
+        *data = chunk.data();
+        return int32_t(chunk.size());
+    }
+    int32_t setChunk(const void* data, int32_t size, bool isPreset) override {
+        return std::sscanf(std::string(static_cast<const char*>(data), size_t(size)).c_str(), "volume %f", &volume);
+    }
+
+private:
+    void play(const uint8_t (&midi)[4]) {
+        const bool on = (midi[0] & 0xF0) == 0x90 && midi[2] > 0;
+        if (on || (midi[0] & 0xF0) <= 0x90) {
+            held[midi[1]] = on;
+            age[midi[1]] = 0;
+        }
+    }
+
+    std::vector<VstMidiEvent> pending;
+    bool held[128] = {};
+    int age[128] = {};
+    float delay[latency] = {};
+    int position = 0;
+    float volume = 0.1f;
+    std::string chunk;
+};
+
+} // namespace
+
+extern "C" __attribute__((visibility("default"))) AEffect* VSTPluginMain(audioMasterCallback host) {
+    if (!host(nullptr, vst2::toHost::version, 0, 0, nullptr, 0))
+        return nullptr;
+    return (new SinePlugin(host))->getAeffect();
+}
