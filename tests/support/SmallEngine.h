@@ -104,6 +104,8 @@ public:
     const char* getHostName() override { return "test"; }
     std::recursive_mutex& getInstanceLock() override { return lock; }
     bool isResetting() override { return resetting; }
+    bool isRestoringValues() override { return false; }
+    AM_MidiEventChain* getMidiInput() override { return context.firstMidiReceiver; }
     float getRandomValue(float min, float max) override { return min + random * (max - min); }
     void setParameterValue(int index, float value, bool) override {
         const AM_ParamInfo* info = getParameterInfo(index, false);
