@@ -34,6 +34,8 @@ target_link_libraries(Quillane PRIVATE -Wl,--whole-archive ${wholeFolders} -Wl,-
 if(TARGET quillane_nks)
   target_link_libraries(Quillane PRIVATE gig)
 endif()
+target_link_options(Quillane PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
+set_property(TARGET Quillane PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
 if(NOT QUILLANE_SANITIZE)
   target_link_options(Quillane PRIVATE -Wl,--no-undefined)
 endif()

@@ -71,6 +71,8 @@ PluginHost::PluginHost(const std::string& libraryPath, Options givenOptions)
 
     void* entry = dlsym(library.handle, "VSTPluginMain");
     if (!entry)
+        entry = dlsym(library.handle, "main"); // its older name
+    if (!entry)
         throw HostError(libraryPath + " is no VST 2.4 plug-in: it has no VSTPluginMain");
     creating = this;
     effect = reinterpret_cast<AEffect* (*)(audioMasterCallback)>(entry)(answer);

@@ -8,6 +8,7 @@
 #include <array>
 #include <memory>
 
+class AM_AudioObjectMethod;
 class AM_EngineServices;
 
 /// The description of one modulation output.
@@ -53,6 +54,8 @@ public:
     virtual void process(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {}
     virtual void getModulationOutputName(int output, AM_ModSourceRecord& record);
     virtual bool isSharedBetweenVoices() { return false; }
+    /// An operation for scripts; name: what follows the module's. The caller owns it.
+    virtual AM_AudioObjectMethod* createMethod(const char* name) { return nullptr; }
     /// Modules that follow this one when it is switched off or on.
     virtual int getLinkedObjects(AM_AudioObject**& objects);
 
@@ -68,6 +71,7 @@ public:
     /// type: 0 release, 1 start, 2 steal, 3 continued start
     virtual void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {}
     virtual void randomizeParameters(float amountPercent);
+    virtual bool isRandomized(int index) { return true; } // besides hidden and unsaved parameters
 
     // A watcher sees modules run: asked before, told after, when it answered true.
     virtual bool wantsToWatch(AM_AudioObject* module, int lastValue) { return false; }
@@ -132,6 +136,10 @@ public:
     int getFirstModOutputIndex() const { return firstModOutput; }
     int getNumModBuffers() const { return numModBuffers; }
     int getFirstModBuffer() const { return firstModBuffer; }
+    /// The state of instance 0 for one voice.
+    template <class State> State& getVoiceState(int voice) const {
+        return *reinterpret_cast<State*>(state + voice * (voiceStride / 4));
+    }
     void* getInstanceState(int instance) const { return state + instance * (stateWords / numInstances); }
     void* getParameterBlock() const { return parameterBlock; }
     AM_AudioObject* getFirstChildObject() const { return static_cast<AM_AudioObject*>(firstChild); }

@@ -8,6 +8,7 @@
 class AM_AudioObject;
 class AM_CircuitObject;
 class AM_Filesystem;
+class AM_MidiEventChain;
 struct AM_ProcessContext;
 struct AM_ProcessDescription;
 
@@ -32,6 +33,9 @@ public:
     /// Held while a host block is rendered, a state is read or a parameter is set. Recursive.
     virtual std::recursive_mutex& getInstanceLock() = 0;
     virtual bool isResetting() = 0;
+    /// True while a preset or a MIDI program sets the values, not the player.
+    virtual bool isRestoringValues() = 0;
+    virtual AM_MidiEventChain* getMidiInput() = 0;
     virtual float getRandomValue(float min, float max) = 0;
 
     // Parameters. With mapped true an index is the host's, else the internal one.

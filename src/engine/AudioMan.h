@@ -78,6 +78,8 @@ public:
     // Rendering (AudioMan_process.cpp, AudioMan_multichannel.cpp)
     void process();
     bool isResetting() override { return resetting; }
+    bool isRestoringValues() override { return !paraMan || paraMan->isRestoringValues(); }
+    AM_MidiEventChain* getMidiInput() override { return this; }
     void createBypassDelays();
     void feedBypassDelays();
     void processBypassDelays();

@@ -1,5 +1,7 @@
 #include "foundation/MathUtil.h"
 
+#include "foundation/Log.h"
+
 #include <initializer_list>
 
 namespace AM_math {
@@ -87,5 +89,49 @@ double window_flatTop(double x) {
     static const double normalise = 1.0 / sum(0.5);
     return sum(x) * normalise;
 }
+
+bool checkWindow(double (*window)(double)) {
+    constexpr int centre = 100;
+    constexpr float tolerance = 1.0e-7f;
+    float v[2 * centre + 1];
+    for (int i = 0; i <= 2 * centre; i++)
+        v[i] = static_cast<float>((window ? window : window_hann)(i * 0.005));
+    if (std::fabs(v[centre] - 1.f) >= tolerance) {
+        AM_STD::debugLog("Window center not 1, but %.10f instead", static_cast<double>(v[centre]));
+        return false;
+    }
+    for (int i = 0; i < centre; i++) {
+        if (std::fabs(v[i] - v[2 * centre - i]) >= tolerance) {
+            AM_STD::debugLog("Window not symmetric - pos %d is %.7f vs %.7f", i, static_cast<double>(v[i]),
+                             static_cast<double>(v[2 * centre - i]));
+            return false;
+        }
+    }
+    return true;
+}
+
+bool testWindows() {
+    static constexpr struct {
+        double (*window)(double);
+        const char* alert;
+    } windows[] = {
+        {window_hann, "ALERT: AM_math::window_hann window broken"},
+        {window_hamming, "ALERT: AM_math::window_hamming window broken"},
+        {window_blackman, "ALERT: AM_math::window_blackman window broken"},
+        {window_nuttall, "ALERT: AM_math::window_nuttall window broken"},
+        {window_blackmann_nuttall, "ALERT: AM_math::window_blackmann_nuttall window broken"},
+        {window_blackmann_harris, "ALERT: AM_math::window_blackmann_harris window broken"},
+        {window_flatTop, "ALERT: AM_math::window_flatTop window broken"},
+    };
+    for (const auto& [window, alert] : windows) {
+        if (!checkWindow(window)) {
+            AM_STD::debugLog("%s", alert);
+            return false;
+        }
+    }
+    return true;
+}
+
+[[maybe_unused]] static const bool windowsTested = testWindows();
 
 } // namespace AM_math

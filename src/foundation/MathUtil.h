@@ -70,6 +70,11 @@ double window_blackmann_harris(double x);
 double window_cosineSum(double x, double a0, double a1, double a2, double a3, double a4);
 double window_flatTop(double x);
 
+/// Whether a window (null: Hann) peaks at 1 in the middle and is symmetric; the log says what isn't.
+bool checkWindow(double (*window)(double));
+/// Checks all windows; runs once while the library is loaded.
+bool testWindows();
+
 } // namespace AM_math
 
 inline constexpr float f_log2E = 1.f / 0.693147182f;

@@ -4,6 +4,7 @@
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
 #include "parameters/CoreParameters.h"
+#include "parameters/ParamKeyWords.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,7 +27,8 @@ template <std::size_t size> void setName(char (&target)[size], const std::string
 
 AM_ParaMan::AM_ParaMan(AM_EngineServices* owner, int xyPads, int xyTargets, int matrixSlots)
     : AM_ParameterInterface(owner, "PCore: Core"), numXY(std::clamp(xyPads, 0, 8)),
-      numXYTargets(std::max(xyTargets, 0)), numMatrix(std::max(matrixSlots, 0)) {
+      numXYTargets(std::max(xyTargets, 0)), numMatrix(std::max(matrixSlots, 0)),
+      keyWords(std::make_shared<ParamKeyWords>(*this, *owner)) {
     AM_STD::debugLog("Starting REVISION %d", k_BuildRevision);
     for (int i = 0; i < k_NumCoreParams; i++) {
         const AM_ParamInfo& info = k_CoreParameters[i].info;

@@ -151,6 +151,7 @@ public:
     void setReadPosition(int position) { readPosition = position; }
     void setReaderFlag(bool on) { readerFlag = on; }
     int getStateInfoLevel() const { return stateInfoLevel; }
+    bool isRestoringValues() const { return stateInfoLevel >= 0 || immediateMark; }
 
 private:
     friend class PresetReader;

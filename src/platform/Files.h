@@ -38,8 +38,8 @@ private:
 /// Symbolic links are followed, except one whose name ends with ".lnk": that is a shortcut, a file of its own.
 FileKind getFileKind(const std::string& path);
 
-/// The target of a shortcut; false when the file is none, or its target is gone.
-bool resolveShortcut(const std::string& path, std::string& target);
+/// Replaces the path of a shortcut by its target; false when the file is none, or the target is gone.
+bool resolveLink(std::string& path);
 
 struct FileDate {
     int year, month, day; // UTC
@@ -51,7 +51,7 @@ struct FolderEntry {
     std::string name;
     FileKind kind;
 };
-/// What a folder holds, unsorted, without "." and "..".
+/// What a folder holds, without "." and "..", sorted by name: numbers of MIDI programs depend on the order.
 int readFolder(const std::string& path, std::vector<FolderEntry>& entries);
 
 /// An empty file. Without `overwrite` it fails when something stands there already.

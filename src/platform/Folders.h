@@ -7,7 +7,7 @@ namespace platform {
 
 enum class SystemFolder {
     Applications,    // where products keep their data, writable
-    SharedDocuments, // for all users
+    SharedDocuments, // what the user shares with others
     Documents,
     Desktop,
 };
@@ -16,8 +16,8 @@ enum class SystemFolder {
 /// number.
 int getSystemFolder(SystemFolder folder, std::string& path);
 
-/// The folders beside which a product may keep its data, the nearest first: the one that holds the library file, and
-/// when that lies in a bundle, the one that holds the bundle.
+/// The folders beside which the product's data may lie, the nearest first: the one that holds the library file and,
+/// when the library is part of a bundle, the one that holds the bundle. QUILLANE_LIBRARY_FOLDER names another one.
 std::vector<std::string> getLibraryFolders();
 
 } // namespace platform

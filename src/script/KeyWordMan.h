@@ -25,7 +25,9 @@ struct AM_Variable {
 
 /// A function that a script defines.
 struct AM_Symbol {
-    AM_Symbol(std::string_view name, int value) : value(value), name(name.substr(0, 63)) {}
+    static constexpr size_t maxName = 63;
+
+    AM_Symbol(std::string_view name, int value) : value(value), name(name.substr(0, maxName)) {}
 
     int value; // code index of its first instruction
     std::string name;

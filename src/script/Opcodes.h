@@ -3,6 +3,7 @@
 #include "script/KeyWordMan.h"
 
 #include <cstdint>
+#include <string>
 
 /// The instructions of the script machine, by their row in the opcode table. Each family of a binary operator has four
 /// rows: float with float, int with int, float with int, int with float; the left operand gives the type of the result.
@@ -91,26 +92,25 @@ enum AM_OpcodeClass {
 enum AM_OpcodeAccess { Access_None, Access_Read, Access_Store, Access_ReadStore, Access_InPlace };
 
 struct AM_OpcodeInfo {
-    char name[24];
-    AM_OpcodeClass opcodeClass;
-    AM_OpcodeAccess access;
+    std::string name;
+    AM_OpcodeClass opcodeClass = Class_Control;
+    AM_OpcodeAccess access = Access_None;
 };
 
 const AM_OpcodeInfo& getOpcodeInfo(int opcode);
 
 struct ByteCode {
-    uint8_t opcode = Op_Stop;
-    uint8_t value = 0;  // destination; condition of a branch; first float argument of a call
-    uint8_t second = 0; // source; index of an array access; first int argument of a call
-    bool openBreak = false;
+    uint8_t opcode = Op_Nop;
+    uint8_t value = 0;      // destination; condition of a branch; first float argument of a call
+    uint8_t second = 0;     // source; index of an array access; first int argument of a call
+    bool openBreak = false; // a branch that doesn't know its loop's end yet
     union {
         int32_t integer = 0; // slot, constant, distance of a branch, line
         float number;
     };
+    AM_FunctionEntry::Handler handler = nullptr; // of a built-in function
     union {
-        const void* none = nullptr;
-        AM_FunctionEntry::Handler handler; // of a built-in function
-        const AM_Symbol* symbol;
+        const AM_Symbol* symbol = nullptr; // of a script's function
         AMM_ObjectProperty* property;
         AM_AudioObjectMethod* method;
     };

@@ -38,6 +38,8 @@ private:
     friend class ScriptCompiler;
     friend class CodeWriter;
 
+    using Bucket = std::vector<std::unique_ptr<AM_Variable>>;
+
     static constexpr int numScalars = 256; // of each kind
     static constexpr int numArrays = 16;
     static constexpr int maxElements = 1 << 20; // of all arrays together
@@ -46,19 +48,38 @@ private:
     static constexpr int maxChains = 100000;
     static constexpr int maxCallDepth = 256;
 
-    void execute(int begin, int end);
+    /// What the scripts of a text may cost, in instructions; with a text that a script loads counted in. Worth less
+    /// than a tenth of a second.
+    static constexpr int64_t maxWork = 20'000'000;
+    static constexpr int sectionWork = 1000;
+    static constexpr int builtInWork = 10;
+    static constexpr int readWork = 20;
+    static constexpr int writeWork = 500;
+
+    bool charge(int work) { return (*workLeft -= work) >= 0; }
+    void logVariables() const;
+    void logCode(int begin) const;
+    void execute(int begin);
+    void runChain();
+    bool countChain(const char* message);
+    void applyOperator(const ByteCode& instruction);
+    void accessProperty(const ByteCode& instruction);
+    void callFunction(const ByteCode& call);
+    void callMethod(const ByteCode& call);
+    void readIndexes(AMM_ObjectAccessor& object) const;
 
     KeyWordMan& keyWords;
     int line = 0;
 
     // Variables by the length of their name, the latest last; a name hides nothing, so the order shows its scope
-    std::array<std::vector<std::unique_ptr<AM_Variable>>, 31> buckets;
-    std::vector<std::unique_ptr<AM_Variable>> retired;
+    std::array<Bucket, 31> buckets;
+    Bucket retired;
     int scopeDepth = 0;
     std::array<float, numScalars> floatValues = {};
     std::array<int32_t, numScalars> intValues = {};
     std::array<std::vector<float>, numArrays> floatArrays;
     std::array<std::vector<int32_t>, numArrays> intArrays;
+    int elementsLeft = maxElements;
     std::array<int, 4> counts = {}; // slots taken, by kind of variable; a closed scope gives none back
 
     std::vector<ByteCode> code; // of all sections
@@ -66,4 +87,11 @@ private:
     std::array<int32_t, numRegisters> ints = {};
     int position = 0; // of the instruction that runs
     int chains = 0;   // instruction chains of this run: a chain goes from one end of a line to the next
+    int callDepth = 0;
+    int64_t ownWork = maxWork;
+    int64_t* workLeft = &ownWork;
+
+    // The machine whose script made the keyword manager serve this one, and what that script had added
+    AM_ScriptMachine* outer;
+    KeyWordMan::ScriptItems outerItems;
 };

@@ -19,13 +19,13 @@ enum : AM_FileErr {
 
 /// The same path for the system's own file functions: 8-bit text with '/'.
 std::string toDiskPath(const AM_String& path);
-AM_String fromDiskPath(std::string_view path);
+AM_String fromDiskPath(const std::string& path);
 
 /// A file or folder on disk, by its path. Paths are written with '\'; those of folders end with one.
 class AM_FileObject {
 public:
     AM_FileObject() = default;
-    explicit AM_FileObject(const AM_String& path) : path(path) {}
+    explicit AM_FileObject(const AM_String& path) : AM_FileObject(path, 0) {}
     virtual ~AM_FileObject() = default;
     virtual const char* getTypeName() const;
 
@@ -39,7 +39,7 @@ public:
     AM_FileErr remove(); // a folder must be empty
 
 protected:
-    AM_FileObject(const AM_String& path, int type) : path(path), type(type) {}
+    AM_FileObject(const AM_String& path, int type);
 
     AM_String path;
     int type = 0;
@@ -89,8 +89,11 @@ enum AM_FolderKind : int {
     AM_Folder_Support2 = 13, // the same as AM_Folder_Support
 };
 
-/// A folder. Names given to it are those of single entries: one with a separator, "." and ".." are refused.
-/// An entry whose name differs only in case is found when none fits exactly.
+/// Whether a folder's entry can have this name: it is no way out of the folder, and fits into a path and into the files
+/// that hold a path a line.
+bool isEntryName(const AM_String& name);
+
+/// A folder. It refuses names that aren't those of single entries. One without a path holds nothing.
 class AM_Directory : public AM_FileObject {
 public:
     AM_Directory() : AM_FileObject(AM_String(), 2) {}
@@ -99,6 +102,7 @@ public:
     /// A missing name without any '.' is also looked for with ".lnk" behind it.
     bool exists(const AM_String& name, bool* isFolder = nullptr) const;
     AM_FileErr createSubDirectory(const AM_String& name) const;
+    /// When no folder has the name exactly, one whose name differs in case is entered.
     AM_FileErr enterSubDirectory(const AM_String& name, bool create);
     AM_FileErr createAndEnterSubDirectory(const AM_String& name);
     void goUp();
@@ -109,16 +113,16 @@ public:
     /// Gives an entry its whole new content in one step. After a failure the old file is there, untouched.
     AM_FileErr replaceFile(const AM_String& name, std::string_view content) const;
 
-    // The product's and the system's folders; the path ends with a separator.
+    /// One of the product's or the system's folders, created level by level. After a failure the path holds the levels
+    /// that were reached.
     AM_FileErr setToSpecialFolder(AM_FolderKind kind, int flag, const char* maker, const char* product);
-    AM_FileErr setToApplicationDir();
-    AM_FileErr setToProductDir(const char* maker, const char* product);
 
 private:
-    AM_String findEntry(const AM_String& name) const;
+    AM_FileErr setToApplicationDir(bool& isDataFolder);
+    bool getEntryPath(const AM_String& name, AM_String& entryPath) const;
 };
 
-/// Walks through a folder in the order of the disk.
+/// Walks through a folder, sorted by name.
 class AM_DirectoryIterator {
 public:
     using FilterFunc = bool (*)(AM_FileObject& entry);
@@ -128,6 +132,8 @@ public:
     /// The next entry that the filter accepts: an AM_File or an AM_Directory; null at the end. A shortcut comes as a
     /// folder on its target.
     std::unique_ptr<AM_FileObject> next();
+    /// The next folder. Passing over files costs next to nothing, however many there are.
+    std::unique_ptr<AM_FileObject> nextFolder();
 
 private:
     AM_String path;

@@ -45,8 +45,9 @@ protected:
     virtual void listInternal(const AM_FilePath& path, std::vector<AM_FilePath>& entries) {}
 
 private:
-    /// The mount that takes the path, and the path inside it; a mount without filesystem when none does.
+    /// The mount that takes the path; one without a filesystem when none does.
     AM_FilesystemMount resolve(const AM_FilePath& path) const;
+    static AM_FilePath getRemainder(const AM_FilePath& path, const AM_FilesystemMount& mount);
     void addMountPoints(const AM_FilePath& path, std::vector<AM_FilePath>& entries) const;
 
     std::vector<AM_FilesystemMount> mounts;
@@ -68,6 +69,8 @@ protected:
 
 private:
     bool locate(const AM_FilePath& path, AM_FilePath& fullPath) const;
+    bool lookUp(const AM_FilePath& path, bool& isFolder) const;
+    static AM_Directory getFolder(const AM_FilePath& fullPath);
 
     AM_FilePath root;
 };

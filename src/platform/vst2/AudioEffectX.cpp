@@ -3,24 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <exception>
 #include <new>
 
 /// The functions in the host's record. No exception leaves them.
 struct HostEntries {
     static AudioEffect* find(AEffect* record) { return record ? static_cast<AudioEffect*>(record->object) : nullptr; }
-
-    template <class Operation> static void guard(AudioEffect& effect, Operation operation) noexcept {
-        try {
-            operation();
-        } catch (const std::exception& error) {
-            effect.reportFailure(error.what());
-        } catch (const char* text) {
-            effect.reportFailure(text ? text : "");
-        } catch (...) {
-            effect.reportFailure("unknown exception");
-        }
-    }
 
     static intptr_t dispatcher(AEffect* record, int32_t request, int32_t index, intptr_t value, void* pointer,
                                float number) {
@@ -28,7 +15,7 @@ struct HostEntries {
         if (!effect)
             return 0;
         intptr_t answer = 0;
-        guard(*effect, [&] { answer = effect->dispatcher(request, index, value, pointer, number); });
+        effect->guard([&] { answer = effect->dispatcher(request, index, value, pointer, number); });
         if (request == vst2::toPlugin::close) {
             delete effect;
             return 1;
@@ -38,19 +25,19 @@ struct HostEntries {
 
     static void setParameter(AEffect* record, int32_t index, float value) {
         if (AudioEffect* effect = find(record))
-            guard(*effect, [&] { effect->setParameter(index, value); });
+            effect->guard([&] { effect->setParameter(index, value); });
     }
 
     static float getParameter(AEffect* record, int32_t index) {
         float value = 0;
         if (AudioEffect* effect = find(record))
-            guard(*effect, [&] { value = effect->getParameter(index); });
+            effect->guard([&] { value = effect->getParameter(index); });
         return value;
     }
 
     static void processReplacing(AEffect* record, float** inputs, float** outputs, int32_t frames) {
         if (AudioEffect* effect = find(record))
-            guard(*effect, [&] { effect->processReplacing(inputs, outputs, frames); });
+            effect->guard([&] { effect->processReplacing(inputs, outputs, frames); });
     }
 
     static void process(AEffect*, float**, float**, int32_t) {}

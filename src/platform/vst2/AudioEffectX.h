@@ -4,6 +4,7 @@
 #include "platform/vst2/abi.h"
 
 #include <atomic>
+#include <exception>
 #include <memory>
 
 /// A VST 2.4 plug-in: owns the record that the host sees and turns the host's calls into virtual operations.
@@ -57,7 +58,18 @@ protected:
     intptr_t askHost(int32_t request, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
     void setFlag(int32_t flag, bool on) { record.flags = on ? record.flags | flag : record.flags & ~flag; }
 
-    /// An operation has thrown; the host gets a harmless answer.
+    /// Runs an operation for a caller that no exception may reach.
+    template <class Operation> void guard(Operation operation) noexcept {
+        try {
+            operation();
+        } catch (const std::exception& error) {
+            reportFailure(error.what());
+        } catch (const char* text) {
+            reportFailure(text ? text : "");
+        } catch (...) {
+            reportFailure("unknown exception");
+        }
+    }
     virtual void reportFailure(const char* text) noexcept {}
 
     std::atomic<float> sampleRate = 44100;

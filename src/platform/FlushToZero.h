@@ -1,0 +1,22 @@
+#pragma once
+
+#include <xmmintrin.h>
+
+namespace platform {
+
+/// While it lives, the calling thread computes with zeros instead of denormal numbers, which are slow.
+class FlushToZero {
+public:
+    explicit FlushToZero(bool on = true) : before(_mm_getcsr()) {
+        if (on)
+            _mm_setcsr(before | 0x8040);
+    }
+    ~FlushToZero() { _mm_setcsr(before); }
+    FlushToZero(const FlushToZero&) = delete;
+    FlushToZero& operator=(const FlushToZero&) = delete;
+
+private:
+    const unsigned before;
+};
+
+} // namespace platform

@@ -1,0 +1,300 @@
+#include "platform/Files.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <dirent.h>
+#include <fcntl.h>
+#include <memory>
+#include <strings.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+int errorOf(int result) {
+    return result < 0 ? errno : 0;
+}
+
+bool isShortcutName(const std::string& path) {
+    constexpr size_t length = 4;
+    return path.size() > length && strcasecmp(path.c_str() + path.size() - length, ".lnk") == 0;
+}
+
+std::string getParent(const std::string& path) {
+    const size_t separator = path.rfind('/');
+    return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
+}
+
+int writeAll(int handle, const void* source, size_t count, size_t& done) {
+    done = 0;
+    while (done < count) {
+        const ssize_t result = ::write(handle, static_cast<const char*>(source) + done, count - done);
+        if (result < 0 && errno != EINTR)
+            return errno;
+        if (result > 0)
+            done += static_cast<size_t>(result);
+    }
+    return 0;
+}
+
+/// A file created on the way to something: removed unless it is kept.
+struct NewFile {
+    std::string path;
+    int handle;
+
+    ~NewFile() {
+        if (handle < 0)
+            return;
+        ::close(handle);
+        ::unlink(path.c_str());
+    }
+
+    int keep() {
+        const int error = errorOf(::close(handle));
+        handle = -1;
+        if (error)
+            ::unlink(path.c_str());
+        return error;
+    }
+};
+
+int copy(const std::string& source, const std::string& target, bool onDiskBeforeReturn) {
+    const int from = ::open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (from < 0)
+        return errno;
+    const std::unique_ptr<const int, void (*)(const int*)> closer(&from, [](const int* handle) { ::close(*handle); });
+    struct stat status;
+    if (::fstat(from, &status) != 0)
+        return errno;
+    if (!S_ISREG(status.st_mode))
+        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+
+    NewFile copy{target, ::open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, status.st_mode & 0777)};
+    if (copy.handle < 0)
+        return errno;
+    for (;;) {
+        const ssize_t result = ::sendfile(copy.handle, from, nullptr, size_t(1) << 30);
+        if (result == 0)
+            break;
+        if (result < 0 && errno != EINTR)
+            return errno;
+    }
+    const timespec times[2] = {status.st_atim, status.st_mtim};
+    ::futimens(copy.handle, times);
+    if (onDiskBeforeReturn && ::fsync(copy.handle) != 0)
+        return errno;
+    return copy.keep();
+}
+
+NewFile createBeside(const std::string& path) {
+    static std::atomic<unsigned> count = 0;
+    const std::string start = getParent(path) + "/.quillane-" + std::to_string(::getpid()) + "-";
+    for (;;) {
+        std::string name = start + std::to_string(count++);
+        const int handle = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (handle >= 0 || errno != EEXIST)
+            return {std::move(name), handle};
+    }
+}
+
+} // namespace
+
+int File::open(const std::string& path, FileAccess access) {
+    close();
+    const int flags = access == FileAccess::Read ? O_RDONLY : access == FileAccess::Write ? O_WRONLY : O_RDWR;
+    // Not blocking: a pipe that somebody named like a preset must not hold the host.
+    const int opened = ::open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK);
+    if (opened < 0)
+        return errno;
+    struct stat status;
+    if (::fstat(opened, &status) != 0 || !S_ISREG(status.st_mode)) {
+        ::close(opened);
+        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    }
+    handle = opened;
+    return 0;
+}
+
+int File::close() {
+    if (handle < 0)
+        return EBADF;
+    const int result = ::close(handle);
+    handle = -1;
+    return errorOf(result);
+}
+
+int File::read(void* target, size_t count, size_t& done) {
+    done = 0;
+    while (done < count) {
+        const ssize_t result = ::read(handle, static_cast<char*>(target) + done, count - done);
+        if (result == 0)
+            break;
+        if (result < 0 && errno != EINTR)
+            return errno;
+        if (result > 0)
+            done += static_cast<size_t>(result);
+    }
+    return 0;
+}
+
+int File::write(const void* source, size_t count, size_t& done) {
+    return writeAll(handle, source, count, done);
+}
+
+int File::seek(int64_t offset, SeekOrigin origin) {
+    const int whence = origin == SeekOrigin::Start ? SEEK_SET : origin == SeekOrigin::End ? SEEK_END : SEEK_CUR;
+    return ::lseek(handle, offset, whence) < 0 ? errno : 0;
+}
+
+int File::tell(int64_t& position) const {
+    position = ::lseek(handle, 0, SEEK_CUR);
+    return position < 0 ? errno : 0;
+}
+
+int File::getSize(int64_t& size) const {
+    struct stat status;
+    if (::fstat(handle, &status) != 0)
+        return errno;
+    size = status.st_size;
+    return 0;
+}
+
+FileKind getFileKind(const std::string& path) {
+    struct stat status;
+    const int result = isShortcutName(path) ? ::lstat(path.c_str(), &status) : ::stat(path.c_str(), &status);
+    if (result != 0)
+        return FileKind::Missing;
+    return S_ISDIR(status.st_mode) ? FileKind::Folder : FileKind::File;
+}
+
+bool resolveLink(std::string& path) {
+    struct stat status;
+    if (!isShortcutName(path) || ::lstat(path.c_str(), &status) != 0 || !S_ISLNK(status.st_mode))
+        return false;
+    const std::unique_ptr<char, void (*)(void*)> resolved(::realpath(path.c_str(), nullptr), std::free);
+    if (!resolved)
+        return false;
+    path = resolved.get();
+    return true;
+}
+
+int getModificationDate(const std::string& path, FileDate& date) {
+    const int handle = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (handle < 0)
+        return errno;
+    struct stat status;
+    const int error = errorOf(::fstat(handle, &status));
+    ::close(handle);
+    tm time;
+    if (error || !::gmtime_r(&status.st_mtime, &time))
+        return error ? error : EOVERFLOW;
+    date = {time.tm_year + 1900, time.tm_mon + 1, time.tm_mday};
+    return 0;
+}
+
+int readFolder(const std::string& path, std::vector<FolderEntry>& entries) {
+    entries.clear();
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(::opendir(path.c_str()), ::closedir);
+    if (!folder)
+        return errno;
+    for (;;) {
+        errno = 0;
+        const dirent* entry = ::readdir(folder.get());
+        if (!entry)
+            break;
+        const std::string name = entry->d_name;
+        if (name == "." || name == "..")
+            continue;
+        // The folder usually knows what its entries are, and asking each one takes most of the time.
+        FileKind kind = entry->d_type == DT_DIR ? FileKind::Folder : FileKind::File;
+        if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN)
+            kind = getFileKind(path + "/" + name);
+        if (kind != FileKind::Missing)
+            entries.push_back({name, kind});
+    }
+    const int error = errno;
+    std::sort(entries.begin(), entries.end(), [](const FolderEntry& a, const FolderEntry& b) {
+        const int order = strcasecmp(a.name.c_str(), b.name.c_str());
+        return order != 0 ? order < 0 : a.name < b.name;
+    });
+    return error;
+}
+
+int createFile(const std::string& path, bool overwrite) {
+    const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NONBLOCK | (overwrite ? O_TRUNC : O_EXCL);
+    const int handle = ::open(path.c_str(), flags, 0666);
+    return handle < 0 ? errno : errorOf(::close(handle));
+}
+
+int createFolder(const std::string& path) {
+    return errorOf(::mkdir(path.c_str(), 0777));
+}
+
+int removeFile(const std::string& path) {
+    return errorOf(::unlink(path.c_str()));
+}
+
+int removeFolder(const std::string& path) {
+    return errorOf(::rmdir(path.c_str()));
+}
+
+int copyFile(const std::string& source, const std::string& target) {
+    return copy(source, target, false);
+}
+
+int moveFile(const std::string& source, const std::string& target) {
+    if (::renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0)
+        return 0;
+    // Another disk, or one that can't rename without replacing.
+    if (errno != EXDEV && errno != EINVAL)
+        return errno;
+    if (const int error = copy(source, target, true))
+        return error;
+    if (const int error = removeFile(source)) {
+        removeFile(target);
+        return error;
+    }
+    return 0;
+}
+
+int replaceFile(const std::string& path, std::string_view content) {
+    // A link stays a link: what it leads to is replaced.
+    const std::unique_ptr<char, void (*)(void*)> resolved(::realpath(path.c_str(), nullptr), std::free);
+    const std::string target = resolved ? resolved.get() : path;
+    struct stat status;
+    const bool exists = ::stat(target.c_str(), &status) == 0;
+    if (exists && !S_ISREG(status.st_mode))
+        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    // Renaming would pass over a write protection.
+    if (exists && ::access(target.c_str(), W_OK) != 0)
+        return errno;
+
+    NewFile file = createBeside(target);
+    if (file.handle < 0)
+        return errno;
+    size_t written;
+    if (const int error = writeAll(file.handle, content.data(), content.size(), written))
+        return error;
+    if (exists && ::fchmod(file.handle, status.st_mode & 0777) != 0)
+        return errno;
+    if (::fsync(file.handle) != 0 || ::rename(file.path.c_str(), target.c_str()) != 0)
+        return errno;
+    file.keep();
+
+    // The new name is safe once the folder is on disk; the content is either way.
+    const int folder = ::open(getParent(target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0) {
+        ::fsync(folder);
+        ::close(folder);
+    }
+    return 0;
+}
+
+} // namespace platform

@@ -1,0 +1,92 @@
+#include "platform/Folders.h"
+#include "platform/System.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <pwd.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+std::string getHome() {
+    if (const char* home = std::getenv("HOME"); home && *home == '/')
+        return home;
+    char texts[16384];
+    passwd record;
+    passwd* found = nullptr;
+    if (::getpwuid_r(::getuid(), &record, texts, sizeof(texts), &found) == 0 && found && found->pw_dir)
+        return found->pw_dir;
+    return "/";
+}
+
+/// A folder that the desktop's conventions let the user move with an environment variable.
+std::string getBaseFolder(const char* variable, const char* usual) {
+    const char* path = std::getenv(variable);
+    return path && *path == '/' ? path : getHome() + usual;
+}
+
+/// A folder from the user's list, whose lines read `XDG_DOCUMENTS_DIR="$HOME/Documents"`.
+std::string getListedFolder(const std::string& key, const char* usual) {
+    std::string result = getHome() + usual;
+    std::ifstream list(getBaseFolder("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs");
+    for (std::string line; std::getline(list, line);) {
+        line.erase(0, line.find_first_not_of(" \t"));
+        if (!line.starts_with(key + "=\""))
+            continue;
+        std::string path;
+        for (size_t i = key.size() + 2; i < line.size() && line[i] != '"'; ++i) {
+            if (line[i] == '\\' && i + 1 < line.size())
+                ++i;
+            path += line[i];
+        }
+        if (path == "$HOME" || path.starts_with("$HOME/"))
+            path.replace(0, 5, getHome());
+        if (path.starts_with('/'))
+            result = path;
+    }
+    while (result.size() > 1 && result.ends_with('/'))
+        result.pop_back();
+    return result;
+}
+
+} // namespace
+
+std::string desktopFolder() {
+    return getListedFolder("XDG_DESKTOP_DIR", "/Desktop");
+}
+
+int getSystemFolder(SystemFolder folder, std::string& path) {
+    switch (folder) {
+    case SystemFolder::Applications:
+        path = getBaseFolder("XDG_DATA_HOME", "/.local/share");
+        break;
+    case SystemFolder::SharedDocuments:
+        path = getListedFolder("XDG_PUBLICSHARE_DIR", "/Public");
+        break;
+    case SystemFolder::Documents:
+        path = getListedFolder("XDG_DOCUMENTS_DIR", "/Documents");
+        break;
+    case SystemFolder::Desktop:
+        path = desktopFolder();
+        break;
+    }
+    std::error_code error;
+    std::filesystem::create_directories(path, error);
+    return error.value();
+}
+
+std::vector<std::string> getLibraryFolders() {
+    const char* other = std::getenv("QUILLANE_LIBRARY_FOLDER");
+    const std::filesystem::path folder =
+        other ? std::filesystem::path(other) : std::filesystem::path(libraryPath()).parent_path();
+    std::vector<std::string> folders{folder.string()};
+    // <name>.vst3/Contents/x86_64-linux/<name>.so
+    if (folder.parent_path().filename() == "Contents")
+        folders.push_back(folder.parent_path().parent_path().parent_path().string());
+    return folders;
+}
+
+} // namespace platform

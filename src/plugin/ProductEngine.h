@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+class AM_AudioMan;
+
+constexpr int32_t k_ProductCode = 0x5175696C; // "Quil"
+
+/// The engine of the product with that code, for the wrappers. It still has to be initialised. Throws when it can't be
+/// built.
+std::unique_ptr<AM_AudioMan> createProductEngine(int32_t productCode);

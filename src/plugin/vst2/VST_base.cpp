@@ -1,0 +1,623 @@
+#include "plugin/vst2/VST_base.h"
+
+#include "circuit/HostTransport.h"
+#include "circuit/ProcessContext.h"
+#include "engine/AudioMan.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "platform/FlushToZero.h"
+#include "platform/System.h"
+#include "plugin/HostName.h"
+#include "plugin/ProductEngine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr int32_t firstEngineIndex = 10000; // host indexes from here on are the engine's own
+
+// Of all instances in this process: a host that loads a project sets states before it plays.
+std::atomic<int64_t> processCallCount = 0;
+std::atomic<bool> inSongSeen = false;
+
+/// Copies what fits into a text of the host.
+void copyName(char* target, std::string_view text) {
+    target[text.copy(target, vst2::maxNameLength)] = 0;
+}
+
+void copyChannels(float* (&slots)[k_MaxHostChannels], float** channels, int32_t count) {
+    for (int32_t i = 0; i < k_MaxHostChannels; ++i)
+        slots[i] = i < count ? channels[i] : nullptr;
+    if (count == 1)
+        slots[1] = slots[0];
+}
+
+} // namespace
+
+struct AM_VST_base::Parameter {
+    AM_AudioMan* engine = nullptr;
+    const AM_ParamInfo* info = nullptr; // null when there is no such parameter
+
+    explicit operator bool() const { return info; }
+    float getRange() const { return info->maxValue - info->minValue; }
+    float getValue() const { return engine->getParameterValue(info->ParamID, false); }
+};
+
+AM_VST_base::Parameter AM_VST_base::findParameter(int32_t index) const {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine || index < 0)
+        return {};
+    const bool mapped = index < firstEngineIndex;
+    return {engine, engine->getParameterInfo(mapped ? index : index - firstEngineIndex, mapped)};
+}
+
+// Creation
+
+AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffectX(host, 1, 1) {
+    const std::string libraryPath = platform::libraryPath();
+    const std::string libraryName = AM_STD::getFileName(libraryPath.c_str());
+    dllPath = libraryPath.substr(0, libraryPath.size() - libraryName.size());
+    debugLog("%s", dllPath);
+    debugLog("%s", libraryName);
+    const bool forceStereo = libraryName.find("_2io") != std::string::npos;
+    if (forceStereo)
+        debugLog("Force Stereo");
+
+    debugLog("preset=%s", programName.get());
+    debugLog("Trying setUniqueID(%d)...", uniqueID);
+    setUniqueID(uniqueID);
+    debugLog("setUniqueID (%d)", uniqueID);
+
+    engine = createProductEngine(uniqueID);
+    const bool levelKnown = getCurrentProcessLevel() >= 1;
+    if (!levelKnown)
+        debugLog("AM_VST_base getCurrentProcessLevel() < 1");
+    engine->setRenderMode(levelKnown ? 0 : -1);
+    introduceHost(*engine);
+    engine->setApiName("VST2");
+    engine->init();
+    audioMan = engine.get();
+
+    AM_ProcessDescription& description = *engine->getPluginDescription();
+    if (isInstrument && std::string_view(engine->getHostName()) == "Digital Performer") {
+        debugLog("fix for Digital Performer VST2 (no inputs)");
+        description.numInputs = 0;
+    }
+    setNumParams(engine->getNumParameters(true));
+    setUpChannels(forceStereo);
+    canProcessReplacing(true);
+    debugLog("LATENCY %s:%d", description.pluginName, description.latencySamples);
+    setInitialDelay(description.latencySamples);
+    isSynth(isInstrument);
+    noTail(false);
+    programsAreChunks(true);
+
+    AM_VST_base::suspend();
+    createdTick = platform::millisecondTicks();
+    engine->setHostCallback(
+        [](int type, int value, void* self) {
+            auto* plugin = static_cast<AM_VST_base*>(self);
+            plugin->guard([&] { plugin->hostCallback(type, value, nullptr); });
+        },
+        this);
+    heldKeysParamIndex = engine->getParameterIndex("VCC", "KeyP");
+}
+
+void AM_VST_base::introduceHost(AM_AudioMan& engine) {
+    char text[256];
+    const std::string name = getHostProductString(text) ? text : getHostProgramName();
+    if (!name.empty())
+        engine.setHostName(name.c_str());
+}
+
+void AM_VST_base::setUpChannels(bool forceStereo) {
+    const AM_ProcessDescription& description = *engine->getPluginDescription();
+    debugLog("ProcessDescription->inputBusses = %d", description.numInputs);
+    const int32_t channels = forceStereo ? 2 : description.channelsPerBus;
+    setNumInputs(description.numInputs * channels);
+    setNumOutputs(description.numOutputs * channels);
+
+    inputArrangement = allocateArrangement(channels);
+    outputArrangement = allocateArrangement(channels);
+    if (channels <= 2) {
+        inputArrangement->type = outputArrangement->type = vst2::arrangementType(2);
+        inputArrangement->numChannels = description.numInputs * 2;
+        outputArrangement->numChannels = 2;
+    } else if (channels == 6 || channels == 8) {
+        inputArrangement->type = outputArrangement->type = vst2::arrangementType(6);
+    } else {
+        debugLog("WRONG NUMBER OF CHANNELS - FLEASE FIX!");
+    }
+    arrangedInputs = inputArrangement->numChannels;
+    arrangedOutputs = outputArrangement->numChannels;
+}
+
+AM_VST_base::~AM_VST_base() {
+    debugLog("AM_VST_base::~AM_VST_base ()");
+    delete getEditor();
+    setEditor(nullptr);
+    guard([&] {
+        if (engine->getNumInstances() == 1)
+            engine->saveMidiAssignments();
+    });
+    audioMan = nullptr;
+    engine.reset();
+    debugLog("done AM_VST_base::~AM_VST_base () %s", "AM_PACKAGE_NAME");
+}
+
+void AM_VST_base::reportFailure(const char* text) noexcept {
+    debugLog("%s", text);
+}
+
+intptr_t AM_VST_base::dispatcher(int32_t request, int32_t index, intptr_t value, void* pointer, float number) {
+    const intptr_t answer = AudioEffectX::dispatcher(request, index, value, pointer, number);
+
+    // The engine may notice a new latency on any thread. Hosts want to hear of it on the one that makes these calls.
+    using namespace vst2;
+    const bool onAudioThread =
+        request == toPlugin::processEvents || request == toPlugin::startProcess || request == toPlugin::stopProcess;
+    if (!onAudioThread && request != toPlugin::close && latencyPending.exchange(false))
+        ioChanged();
+    return answer;
+}
+
+// Processing
+
+void AM_VST_base::suspend() {
+    debugLog("AM_VST_base::suspend ()");
+    requeryProcessLevel = true;
+    debugLog("done AM_VST_base::suspend ()");
+}
+
+void AM_VST_base::resume() {
+    AudioEffectX::resume();
+    debugLog("AM_VST_base::resume ()");
+    if (AM_AudioMan* const engine = audioMan) {
+        std::lock_guard lock(engine->getInstanceLock());
+        engine->reset();
+    }
+    requeryProcessLevel = true;
+    debugLog("done AM_VST_base::resume ()");
+}
+
+int32_t AM_VST_base::startProcess() {
+    requeryProcessLevel = true;
+    return 1;
+}
+
+int32_t AM_VST_base::stopProcess() {
+    requeryProcessLevel = true;
+    return 1;
+}
+
+void AM_VST_base::setSampleRate(float rate) {
+    constexpr float lowest = 1000, highest = 1000000;
+    if (!(rate >= lowest && rate <= highest)) // no sound has such a rate
+        return;
+    AudioEffectX::setSampleRate(rate);
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return;
+    std::lock_guard lock(engine->getInstanceLock());
+    AM_ProcessContext& context = *engine->getProcessContext();
+    context.sampleRate = rate;
+    context.sampleRateFloat = rate;
+    context.secondsPerFrame = 1.0 / rate;
+    context.secondsPerFrameFloat = 1.0f / rate;
+    context.sampleRateInteger = static_cast<int64_t>(rate);
+    engine->reset();
+}
+
+void AM_VST_base::process(float** inputs, float** outputs, int32_t frames) {
+    static std::atomic<bool> told = false;
+    if (!told.exchange(true))
+        debugLog("VST2.4 doesn't support process() anymore!");
+    processReplacing(inputs, outputs, frames);
+}
+
+void AM_VST_base::processReplacing(float** inputs, float** outputs, int32_t frames) {
+    processReplacing4109(inputs, outputs, frames);
+}
+
+void AM_VST_base::processReplacing4109(float** inputs, float** outputs, int32_t frames) {
+    ++processCallCount;
+    AM_AudioMan* const engine = audioMan;
+    if (!engine || frames <= 0 || !outputs)
+        return;
+    if (requeryProcessLevel.exchange(false) || engine->getRenderMode() == 1)
+        updateProcessLevel();
+
+    // The context belongs to whoever holds the lock: a state may be set right now.
+    std::lock_guard lock(engine->getInstanceLock());
+    AM_ProcessContext& context = *engine->getProcessContext();
+    const platform::FlushToZero flushToZero(context.denormalMode > 1);
+    context.numFrames = frames;
+    setUpBuffers(inputs, outputs);
+    readTransport();
+    engine->process();
+}
+
+void AM_VST_base::updateProcessLevel() {
+    const int32_t level = getCurrentProcessLevel();
+    audioMan.load()->setRenderMode(level == vst2::levelOffline ? 1 : level >= 1 && level < vst2::levelOffline ? 0 : -1);
+}
+
+void AM_VST_base::setUpBuffers(float** inputs, float** outputs) {
+    AM_AudioMan& engine = *audioMan;
+    AM_ProcessContext& context = *engine.getProcessContext();
+    const int32_t inputBuses = isInstrument || !inputs ? 0 : engine.getPluginDescription()->numInputs;
+    const bool arranged = arrangementFromHost;
+
+    const int32_t numInputs = inputBuses ? std::min(arranged ? arrangedInputs.load() : 2, getAeffect()->numInputs) : 0;
+    copyChannels(context.inputs, inputs, numInputs);
+    const bool sideChain = arranged ? numInputs > 2 : inputBuses > 1 && inputs[2];
+    copyChannels(context.sideInputs, sideChain ? inputs + 2 : nullptr, sideChain ? 2 : 0);
+    copyChannels(context.outputs, outputs, std::min(arranged ? arrangedOutputs.load() : 2, getAeffect()->numOutputs));
+}
+
+void AM_VST_base::readTransport() {
+    AM_HostTransport transport;
+    if (const VstTimeInfo* time = getTimeInfo(vst2::musicalTime))
+        transport = {time->tempo, time->timeSignatureNumerator, time->timeSignatureDenominator, time->ppqPosition,
+                     time->barStartPosition};
+    updateTransport(*audioMan.load()->getProcessContext(), transport);
+}
+
+int32_t AM_VST_base::processEvents(const VstEvents& events) {
+    if (audioMan)
+        for (int32_t i = 0; i < events.count; ++i)
+            if (const VstEvent* event = events.list()[i]; event && event->type == vst2::midiEventType)
+                receiveMidi(*reinterpret_cast<const VstMidiEvent*>(event));
+    return 1;
+}
+
+void AM_VST_base::receiveMidi(const VstMidiEvent& event) {
+    AM_AudioMan& engine = *audioMan;
+    const int channel = event.midi[0] & 0x0F;
+    const int data1 = event.midi[1] & 0x7F;
+    const int data2 = event.midi[2] & 0x7F;
+    const int frame = std::max(event.deltaFrames, 0);
+
+    switch (event.midi[0] & 0xF0) {
+    case 0x80:
+        engine.handleMidiEvent(AM_Midi_Note, channel, data1, 0, frame);
+        break;
+    case 0x90:
+        engine.handleMidiEvent(AM_Midi_Note, channel, data1, data2, frame);
+        break;
+    case 0xA0:
+        engine.handleMidiEvent(AM_Midi_Pressure, channel, data1, data2 * (1.0f / 127), frame);
+        break;
+    case 0xB0:
+        engine.processMidiController(channel, data1, data2, frame);
+        break;
+    case 0xC0: {
+        char name[ProgramName::size] = {};
+        if (engine.setMidiProgram(data1, name)) {
+            storeProgramName(name);
+            notePresetChange();
+        }
+        break;
+    }
+    case 0xD0:
+        engine.handleMidiEvent(AM_Midi_Pressure, channel, -1, data1 * (1.0f / 127), frame);
+        break;
+    case 0xE0:
+        engine.handleMidiEvent(AM_Midi_PitchBend, channel, 0, ((data2 << 7 | data1) - 8192) * (1.0f / 8192), frame);
+        break;
+    }
+}
+
+// Parameters
+
+void AM_VST_base::setParameter(int32_t index, float value) {
+    const Parameter parameter = findParameter(index);
+    if (!parameter || std::isnan(value))
+        return;
+    const AM_ParamInfo& info = *parameter.info;
+    float plain = info.minValue + parameter.getRange() * std::clamp(value, 0.0f, 1.0f);
+    if (info.kind() == AM_Param_Integer || info.kind() == AM_Param_Reference)
+        plain = std::floor(plain + 0.5f);
+    parameter.engine->setParameterValue(info.ParamID, plain, false);
+    noteParameterChange(info.ParamID);
+}
+
+float AM_VST_base::getParameter(int32_t index) {
+    const Parameter parameter = findParameter(index);
+    if (!parameter)
+        return 0;
+    const float value = parameter.getValue();
+    return parameter.getRange() != 0 ? (value - parameter.info->minValue) / parameter.getRange() : value;
+}
+
+void AM_VST_base::getParameterLabel(int32_t index, char* text) {
+    copyName(text, "unit");
+}
+
+void AM_VST_base::getParameterDisplay(int32_t index, char* text) {
+    if (!audioMan)
+        return copyName(text, "empty");
+    const Parameter parameter = findParameter(index);
+    if (!parameter)
+        return;
+    const float value = parameter.getValue();
+    if (parameter.info->kind() == AM_Param_Integer) {
+        const AM_ValueName* names = nullptr;
+        const int count = parameter.engine->getParameterValueStrings(parameter.info->ParamID, names, false);
+        const int entry = static_cast<int>(value - parameter.info->minValue);
+        if (names && entry >= 0 && entry < count)
+            return copyName(text,
+                            std::string_view(names[entry].text, strnlen(names[entry].text, sizeof(AM_ValueName))));
+    }
+    copyName(text, AM_STD::formatText("%.2f", value));
+}
+
+void AM_VST_base::getParameterName(int32_t index, char* text) {
+    if (!audioMan)
+        return copyName(text, "empty");
+    const Parameter parameter = findParameter(index);
+    if (!parameter)
+        return;
+    const AM_ObjectNameRecord* module = parameter.engine->getModule(parameter.info->moduleIndex);
+    const char* moduleName = module ? module->shortId : "";
+    std::string name = AM_STD::formatText("%s: %s", moduleName, parameter.info->name);
+    if (name.size() > size_t(vst2::maxNameLength))
+        name = AM_STD::formatText("%s: %s", moduleName, parameter.info->shortName);
+    copyName(text, name);
+}
+
+// Program and state
+
+void AM_VST_base::storeProgramName(const char* name) {
+    programName.set(name);
+    updateDisplay();
+}
+
+void AM_VST_base::setProgramName(const char* name) {
+    if (programName.get() == name)
+        return;
+    storeProgramName(name);
+    notePresetName(name);
+}
+
+void AM_VST_base::getProgramName(char* name) {
+    constexpr size_t keptOfLongName = 19;
+    std::string text = programName.get();
+    if (text.size() > size_t(vst2::maxNameLength))
+        text = text.substr(0, keptOfLongName) + "...";
+    AM_AudioMan* const engine = audioMan;
+    if (engine && std::string_view(engine->getHostName()) == "Tracktion")
+        std::replace(text.begin(), text.end(), '\xAB', '_');
+    copyName(name, text);
+}
+
+bool AM_VST_base::getProgramNameIndexed(int32_t category, int32_t index, char* text) {
+    getProgramName(text);
+    return true;
+}
+
+int32_t AM_VST_base::getChunk(void** data, bool isPreset) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return 0;
+    std::string header;
+    if (!isPreset) {
+        char name[vst2::maxNameLength + 1];
+        getProgramName(name);
+        header = AM_STD::formatText("#pgm=%s", name);
+    }
+    std::string state = engine->getStateInfo(isPreset ? nullptr : header.c_str());
+
+    std::lock_guard lock(chunkLock);
+    std::string& chunk = chunks[isPreset];
+    chunk = std::move(state);
+    if (data)
+        *data = chunk.data();
+    return static_cast<int32_t>(chunk.size());
+}
+
+int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return 0;
+    constexpr int32_t smallest = 8;
+    if (!data || size <= smallest)
+        return 1;
+
+    bool inSong = false;
+    const uint32_t seconds = (platform::millisecondTicks() - createdTick) / 1000;
+    if (seconds < 2 && processCallCount < 2)
+        inSongSeen = inSong = true;
+    if (inSongSeen)
+        engine->getPluginDescription()->inSong = true;
+
+    constexpr std::string_view header = "#pgm=";
+    const std::string_view text(static_cast<const char*>(data), static_cast<size_t>(size));
+    std::string name;
+    const bool named = text.substr(0, header.size()) == header;
+    if (named) {
+        name = text.substr(header.size(), text.find('\n') - header.size());
+        if (!name.empty() && name.back() == '\r')
+            name.pop_back();
+        setProgramName(name.c_str());
+        updateDisplay();
+    }
+    engine->setStateInfo(text.data(), size, inSong);
+    if (named) // reading the state has named the program after its preset file
+        setProgramName(name.c_str());
+
+    notePresetChange();
+    if (named && programName.get() == "...")
+        debugLog("Program Name is ...");
+    else if (named)
+        notePresetName(programName.get().c_str());
+    return 1;
+}
+
+// Channels
+
+bool AM_VST_base::getInputProperties(int32_t index, VstPinProperties* properties) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return true;
+    const AM_ProcessDescription& description = *engine->getPluginDescription();
+    if (index >= description.numInputs * description.channelsPerBus)
+        return false;
+    if (!properties)
+        return true;
+    const bool sideChain = description.numInputs == 2 && description.numOutputs == 1 && index == 2;
+    AM_STD::sprintf(properties->label, sideChain ? "%s External Sidechain" : "%s-In%d", description.pluginName, index);
+    properties->flags = vst2::pinActive | vst2::pinStereo;
+    AM_STD::sprintf(properties->shortLabel, "%s%c", std::string(description.pluginName).substr(0, 6), '0' + index);
+    return true;
+}
+
+bool AM_VST_base::getOutputProperties(int32_t index, VstPinProperties* properties) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return true;
+    const AM_ProcessDescription& description = *engine->getPluginDescription();
+    if (index >= description.numOutputs * description.channelsPerBus)
+        return false;
+    if (!properties)
+        return true;
+    AM_STD::sprintf(properties->label, "%s-Out%d", description.pluginName, index + 1);
+    properties->flags = vst2::pinActive | vst2::pinStereo;
+    AM_STD::sprintf(properties->shortLabel, "%s%c", std::string(description.pluginName).substr(0, 6), '1' + index);
+    return true;
+}
+
+bool AM_VST_base::setSpeakerArrangement(const VstSpeakerArrangement* input, const VstSpeakerArrangement* output) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return true;
+    if (!input || !output)
+        return false;
+    const AM_ProcessDescription& description = *engine->getPluginDescription();
+
+    const auto take = [&](VstSpeakerArrangement& own, const VstSpeakerArrangement& wanted, int32_t least,
+                          int32_t most) {
+        const bool accepted = wanted.numChannels >= least && wanted.numChannels <= most;
+        matchArrangement(own, accepted ? wanted : *allocateArrangement(description.channelsPerBus));
+        return accepted;
+    };
+    const int32_t mostInputs = description.numInputs * description.channelsPerBus;
+    const bool inputTaken = take(*inputArrangement, *input, 0, mostInputs);
+    const bool outputTaken = take(*outputArrangement, *output, 1, description.channelsPerBus);
+    arrangedInputs = inputArrangement->numChannels;
+    arrangedOutputs = outputArrangement->numChannels;
+    arrangementFromHost = true;
+    debugLog("resulting in SpeakerArrangement %d - %d", arrangedInputs.load(), arrangedOutputs.load());
+    return inputTaken && outputTaken;
+}
+
+bool AM_VST_base::getSpeakerArrangement(VstSpeakerArrangement** input, VstSpeakerArrangement** output) {
+    *input = inputArrangement.get();
+    *output = outputArrangement.get();
+    arrangementFromHost = true;
+    return true;
+}
+
+// Names
+
+bool AM_VST_base::getEffectName(char* text) {
+    AM_AudioMan* const engine = audioMan;
+    strcpy(text, engine ? engine->getPluginDescription()->pluginName : "empty fx");
+    return true;
+}
+
+bool AM_VST_base::getVendorString(char* text) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return strcpy(text, "orvi fx");
+    debugLog("AM_VST_base::getVendorString (char* text)");
+    strcpy(text, engine->getPluginDescription()->makerName);
+    debugLog("/ AM_VST_base::getVendorString (char* text)");
+    return true;
+}
+
+bool AM_VST_base::getProductString(char* text) {
+    AM_AudioMan* const engine = audioMan;
+    strcpy(text, engine ? engine->getPluginDescription()->productName : "empty fx");
+    return true;
+}
+
+int32_t AM_VST_base::getVendorVersion() {
+    AM_AudioMan* const engine = audioMan;
+    return engine ? engine->getPluginDescription()->vendorVersion : 0;
+}
+
+int32_t AM_VST_base::getPlugCategory() {
+    return isInstrument ? vst2::categorySynth : vst2::categoryEffect;
+}
+
+int32_t AM_VST_base::canDo(const char* text) {
+    constexpr std::string_view features[] = {"receiveVstEvents", "receiveVstMidiEvent", "receiveVstTimeInfo",
+                                             "2in2out",          "plugAsChannelInsert", "plugAsSend"};
+    return std::find(std::begin(features), std::end(features), text) != std::end(features) ? 1 : -1;
+}
+
+// The engine's reports
+
+void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
+    AM_AudioMan* const engine = audioMan;
+    if (!engine)
+        return;
+    const AM_ProcessDescription& description = *engine->getPluginDescription();
+
+    switch (type) {
+    case 1: {
+        const AM_ParamInfo* info = engine->getParameterInfo(value, false);
+        if (!info)
+            return;
+        if (info->kind() == AM_Param_Complex)
+            return noteParameterChange(value);
+        const int32_t index =
+            info->has(AM_ParamFlag_Automatable) ? info->automationIndex : info->ParamID + firstEngineIndex;
+        const float range = info->maxValue - info->minValue;
+        setParameter(index, range != 0 ? (engine->getParameterValue(value, false) - info->minValue) / range : 0);
+        break;
+    }
+    case 2: {
+        char name[ProgramName::size] = "";
+        engine->getPresetFileName(name, sizeof name);
+        setProgramName(name);
+        break;
+    }
+    case 3:
+        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(),
+                 description.latencySamples);
+        setInitialDelay(description.latencySamples);
+        latencyPending = true;
+        break;
+    }
+}
+
+// The editor's size
+
+float AM_VST_base::getGuiScale() const {
+    constexpr float scales[] = {0.7f, 0.8f, 0.9f, 1.0f, 1.1f, 1.2f, 1.3f, 1.4f, 1.5f, 1.6f, 1.7f, 1.8f, 1.9f, 2.0f};
+    constexpr int lowest = -3, highest = 10;
+    AM_AudioMan* const engine = audioMan;
+    const AM_ParamInfo* info = engine ? engine->findParameterInfo("PCore", "GScale") : nullptr;
+    if (!info)
+        return 1;
+    const float value = engine->getParameterValue(info->ParamID, false);
+    return scales[std::clamp(static_cast<int>(value), lowest, highest) - lowest];
+}
+
+int32_t AM_VST_base::getSizedWidth() {
+    const float scale = getGuiScale();
+    const int32_t width = static_cast<int32_t>(static_cast<float>(baseWidth) * scale);
+    debugLog("AM_VST_base::getSizedWidth GUIScale %f -> %d", scale, width);
+    return width;
+}
+
+int32_t AM_VST_base::getSizedHeight() {
+    return static_cast<int32_t>(static_cast<float>(baseHeight) * getGuiScale());
+}

@@ -1,0 +1,175 @@
+#include "storage/Filesystem.h"
+#include "foundation/Log.h"
+
+#include <algorithm>
+
+AM_FilesystemMount AM_Filesystem::resolve(const AM_FilePath& path) const {
+    AM_FilesystemMount result;
+    int numSegments = 0;
+    for (const AM_FilesystemMount& mount : mounts) {
+        const int mountSegments = mount.mountPoint.getNumSegments();
+        if (mountSegments > numSegments && path.hasPrefix(mount.mountPoint)) {
+            numSegments = mountSegments;
+            result = mount;
+        }
+    }
+    return result;
+}
+
+AM_FilePath AM_Filesystem::getRemainder(const AM_FilePath& path, const AM_FilesystemMount& mount) {
+    return path.getSubSegments(mount.mountPoint.getNumSegments(), path.getNumSegments());
+}
+
+bool AM_Filesystem::isExcluded(const AM_FilePath& path) const {
+    bool excluded = false;
+    for (const Filter filter : filters)
+        excluded |= filter(path);
+    return excluded;
+}
+
+bool AM_Filesystem::exists(const AM_FilePath& path) {
+    if (isExcluded(path))
+        return false;
+    const AM_FilesystemMount mount = resolve(path);
+    return mount.filesystem ? mount.filesystem->exists(getRemainder(path, mount)) : existsInternal(path);
+}
+
+bool AM_Filesystem::isDirectory(const AM_FilePath& path) {
+    if (isExcluded(path))
+        return false;
+    const AM_FilesystemMount mount = resolve(path);
+    return mount.filesystem ? mount.filesystem->isDirectory(getRemainder(path, mount)) : isDirectoryInternal(path);
+}
+
+std::shared_ptr<AM_VirtualFile> AM_Filesystem::open(const AM_FilePath& path, int mode) {
+    AM_ASSERT_TEXT(!isExcluded(path), "!isExcluded(p)");
+    std::shared_ptr<AM_VirtualFile> file;
+    const AM_FilesystemMount mount = resolve(path);
+    if (mount.filesystem)
+        file = mount.filesystem->open(getRemainder(path, mount), mode);
+    else
+        openInternal(path, file, mode);
+    if (!file)
+        file = std::make_shared<AM_VirtualErrorFile>();
+    return file;
+}
+
+bool AM_Filesystem::replaceFile(const AM_FilePath& path, std::string_view content) {
+    if (isExcluded(path))
+        return false;
+    const AM_FilesystemMount mount = resolve(path);
+    return mount.filesystem ? mount.filesystem->replaceFile(getRemainder(path, mount), content)
+                            : replaceInternal(path, content);
+}
+
+std::vector<AM_FilePath> AM_Filesystem::list(const AM_FilePath& path) {
+    std::vector<AM_FilePath> entries;
+    const AM_FilesystemMount mount = resolve(path);
+    if (mount.filesystem) {
+        for (const AM_FilePath& entry : mount.filesystem->list(getRemainder(path, mount)))
+            entries.push_back(mount.mountPoint / entry);
+    } else {
+        listInternal(path, entries);
+        addMountPoints(path, entries);
+    }
+    std::erase_if(entries, [this](const AM_FilePath& entry) { return isExcluded(entry); });
+    return entries;
+}
+
+/// A mount point further down shows as the folder on the way to it.
+void AM_Filesystem::addMountPoints(const AM_FilePath& path, std::vector<AM_FilePath>& entries) const {
+    for (const AM_FilesystemMount& mount : mounts) {
+        if (!mount.mountPoint.hasPrefix(path))
+            continue;
+        const int rootSegments = path.getNumSegments() == 0 && mount.mountPoint.has_parent_path();
+        const AM_FilePath entry = mount.mountPoint.getSubSegments(0, path.getNumSegments() + rootSegments + 1);
+        if (std::find(entries.begin(), entries.end(), entry) == entries.end())
+            entries.push_back(entry);
+    }
+}
+
+void AM_Filesystem::mount(const AM_FilePath& path, std::shared_ptr<AM_Filesystem> filesystem) {
+    const AM_FilesystemMount outer = resolve(path);
+    if (outer.filesystem)
+        outer.filesystem->mount(getRemainder(path, outer), std::move(filesystem));
+    else
+        mounts.push_back({path, std::move(filesystem)});
+}
+
+/// False when the path leads out of the root, or there is no root.
+bool AM_PlatformFilesystem::locate(const AM_FilePath& path, AM_FilePath& fullPath) const {
+    if (root.getNumSegments() == 0)
+        return false;
+    for (AM_FilePath::iterator segment = path.begin(); segment != path.end(); ++segment)
+        if (*segment != "/" && !isEntryName((*segment).getText()))
+            return false;
+    fullPath = root / path;
+    return true;
+}
+
+bool AM_PlatformFilesystem::lookUp(const AM_FilePath& path, bool& isFolder) const {
+    AM_FilePath fullPath;
+    isFolder = false;
+    if (!locate(path, fullPath))
+        return false;
+    if (path.getNumSegments() > 0 && path != "/")
+        return getFolder(fullPath).exists(fullPath.filename().getText(), &isFolder);
+    const int type = AM_FileObject(root.getText()).getType();
+    isFolder = type == 2;
+    return type != 0;
+}
+
+AM_Directory AM_PlatformFilesystem::getFolder(const AM_FilePath& fullPath) {
+    return AM_Directory(fullPath.parent_path().getText());
+}
+
+bool AM_PlatformFilesystem::existsInternal(const AM_FilePath& path) {
+    bool isFolder;
+    return lookUp(path, isFolder);
+}
+
+bool AM_PlatformFilesystem::isDirectoryInternal(const AM_FilePath& path) {
+    bool isFolder;
+    return lookUp(path, isFolder) && isFolder;
+}
+
+void AM_PlatformFilesystem::openInternal(const AM_FilePath& path, std::shared_ptr<AM_VirtualFile>& result, int mode) {
+    AM_FilePath fullPath = path;
+    AM_File file;
+    const bool located = locate(path, fullPath);
+    const AM_String name = fullPath.filename().getText();
+    if (mode == kRead) {
+        if (located && getFolder(fullPath).getFile(name, file, false) == 0)
+            result = std::make_shared<AM_VirtualFile_AMFile>(file, 0);
+        else
+            AM_STD::debugLog("Failed to open file %s", fullPath.c_str());
+    } else {
+        if (located && getFolder(fullPath).createFile(name, file, true) == 0)
+            result = std::make_shared<AM_VirtualFile_AMFile>(file, 2);
+        else
+            AM_STD::debugLog("Failed to create file %s", fullPath.c_str());
+    }
+}
+
+bool AM_PlatformFilesystem::replaceInternal(const AM_FilePath& path, std::string_view content) {
+    AM_FilePath fullPath = path;
+    const bool replaced =
+        locate(path, fullPath) && getFolder(fullPath).replaceFile(fullPath.filename().getText(), content) == 0;
+    if (!replaced)
+        AM_STD::debugLog("Failed to create file %s", fullPath.c_str());
+    return replaced;
+}
+
+void AM_PlatformFilesystem::listInternal(const AM_FilePath& path, std::vector<AM_FilePath>& result) {
+    AM_FilePath fullPath;
+    std::vector<platform::FolderEntry> entries;
+    if (!locate(path, fullPath))
+        return;
+    if (const int error = platform::readFolder(toDiskPath(fullPath.getText()), entries))
+        AM_STD::debugLog("can't list %s: %d", fullPath.c_str(), error);
+    const bool hasRoot = path.getNumSegments() > 0 && *path.begin() == "/";
+    const AM_FilePath folder = path.getSubSegments(hasRoot, path.getNumSegments());
+    for (const platform::FolderEntry& entry : entries)
+        if (const AM_String name = entry.name; isEntryName(name))
+            result.push_back(folder / name);
+}
