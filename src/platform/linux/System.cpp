@@ -45,7 +45,8 @@ std::string libraryPath() {
 }
 
 bool debuggerOutputIsHeard() {
-    return getenv("QUILLANE_DEBUG_OUTPUT");
+    const char* wanted = getenv("QUILLANE_DEBUG_OUTPUT");
+    return wanted && *wanted;
 }
 
 void debuggerOutput(const char* text) {
