@@ -35,8 +35,9 @@ constexpr OperatorText binaryOperators[] = {
 
 } // namespace
 
-void ScriptCompiler::compileSection() {
+ScriptText ScriptCompiler::compileSection() {
     compile(Mode::Section, {});
+    return source;
 }
 
 bool ScriptCompiler::compile(Mode mode, std::span<ScriptResult> results, int* numValues) {

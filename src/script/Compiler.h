@@ -12,14 +12,12 @@ class ScriptCompiler {
 public:
     static constexpr size_t maxParameters = 15;
 
-    ScriptCompiler(AM_ScriptMachine& machine, std::string_view text)
-        : machine(machine), writer(machine), source{text, 0, machine.line} {}
+    ScriptCompiler(AM_ScriptMachine& machine, const ScriptText& section)
+        : machine(machine), writer(machine), source(section) {}
 
-    /// Throws a ScriptError when the section is refused. Text that ends early ends the section; the statement that it
-    /// cuts off is dropped.
-    void compileSection();
-    int getPosition() const { return source.position; } // after success that of the '>' of "?>", or the text's end
-    int getLine() const { return source.line; }
+    /// Answers where the section ends: at the '>' of its "?>", or with the text, which drops the statement that it cuts
+    /// off. Throws a ScriptError when the section is refused.
+    ScriptText compileSection();
 
 private:
     static constexpr int maxDepth = 128; // constructs inside each other
@@ -27,7 +25,7 @@ private:
     static constexpr size_t maxPath = 255;
     static constexpr int maxStep = 64; // characters
     static constexpr int tokenWork = 10;
-    static constexpr int lookupWork = 10000;
+    static constexpr int lookupWork = 2000;
 
     enum class Mode { Section, Statement, Index, Parenthesis, Initialiser, Arguments };
     enum DeclaredType { None = -1, Float, Int, String };

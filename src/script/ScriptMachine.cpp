@@ -10,8 +10,8 @@
 
 using AM_STD::debugLog;
 
-AM_ScriptMachine::AM_ScriptMachine(KeyWordMan& keyWords)
-    : keyWords(keyWords), outer(std::exchange(keyWords.machine, this)) {
+AM_ScriptMachine::AM_ScriptMachine(KeyWordMan& keyWords, int64_t work)
+    : keyWords(keyWords), ownWork(work), outer(std::exchange(keyWords.machine, this)) {
     if (outer) {
         outerItems = std::exchange(keyWords.items, {});
         workLeft = outer->workLeft;
@@ -115,29 +115,38 @@ void AM_ScriptMachine::logVariables() const {
 // Sections
 
 int AM_ScriptMachine::run(std::string_view text, int firstLine) {
+    ScriptText section{text, 0, firstLine};
     line = firstLine;
+    if (!charge(sectionWork))
+        refuse(section, Script_WorkUsedUp);
+    else
+        runSection(section);
+    line = section.line;
+    return std::min(section.position, static_cast<int>(text.size()) - 1);
+}
+
+void AM_ScriptMachine::runSection(ScriptText& section) {
     const int begin = static_cast<int>(code.size());
     const int depth = scopeDepth;
-    ScriptText section{text, 0, firstLine};
-    ScriptCompiler compiler(*this, text);
+    ScriptCompiler compiler(*this, section);
     try {
-        if (!charge(sectionWork))
-            throw ScriptError{Script_WorkUsedUp};
-        compiler.compileSection();
-        section.position = compiler.getPosition();
-        section.line = line = compiler.getLine();
-        code.emplace_back().opcode = Op_EndOfLine;
-        code.back().integer = line;
-        logCode(begin);
-        execute(begin);
+        section = compiler.compileSection();
     } catch (const ScriptError& error) {
-        debugLog("Error in Line %d: Code %d\n", line, error.code);
+        refuse(section, error.code);
         while (scopeDepth > depth)
             leaveScope();
-        section.skipSection();
-        line = section.line;
+        return;
     }
-    return std::min(section.position, static_cast<int>(text.size()) - 1);
+    code.emplace_back().opcode = Op_EndOfLine;
+    code.back().integer = section.line;
+    logCode(begin);
+    execute(begin);
+}
+
+/// Reading goes on behind the section, so that the rest of the script isn't taken for lines of the preset.
+void AM_ScriptMachine::refuse(ScriptText& section, int code) {
+    debugLog("Error in Line %d: Code %d\n", line, code);
+    section.skipSection();
 }
 
 void AM_ScriptMachine::logCode(int begin) const {
@@ -364,7 +373,7 @@ void AM_ScriptMachine::callFunction(const ByteCode& call) {
         return;
     }
     ++callDepth;
-    *workLeft -= builtInWork;
+    *workLeft -= builtInWork + call.value + call.second;
     const AM_Symbol& symbol = *call.symbol;
     const int returnPosition = position;
     std::array<float, numRegisters> savedFloats;
