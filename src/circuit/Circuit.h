@@ -77,25 +77,32 @@ protected:
     int builtInPorts = 3;
 
 private:
+    /// The switch of one bypassable child.
     struct BypassPort {
         int32_t active;
-        int entry;
+        AM_AudioObject* module;
     };
 
+    static AM_CircuitObject& getCircuit(AM_ModuleEntry& entry) { return *static_cast<AM_CircuitObject*>(entry.module); }
+    void writeControllerSources(int firstChunk, int numChunks, State& state, AM_ProcessContext& context);
+    void writeControllerSourcesSimply(int firstChunk, int numChunks, State& state, AM_ProcessContext& context);
+    void runModules(int firstChunk, int numChunks, uint8_t runFlag, AM_ProcessContext& context);
     void crossfade(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void switchEntry(int entry, bool on);
     void buildPorts();
     void buildEntries();
+    void switchModule(AM_AudioObject* module, bool on);
+    Parameters* getParameters() const { return static_cast<Parameters*>(getParameterBlock()); }
+    int getFirstBypassPort() const { return builtInPorts + (selectorChoices > 0); }
 
     int channel;
     int entryCount = 0; // entries that the children ask for
     int processMode = 1;
     int selectorChoices = 0;
     const AM_ValueName* selectorNames = nullptr;
-    int extraPort = -1;
     bool hasExtraPort = false;
     bool replicate = false;
-    std::vector<AM_ParamInfo> ports; // empty before memory is assigned
+    std::vector<AM_ParamInfo> ports;
+    // Empty before memory is assigned.
     std::vector<BypassPort> bypassPorts;
     std::vector<AM_ModuleEntry> entries;
     std::vector<int> order;

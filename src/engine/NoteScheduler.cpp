@@ -51,41 +51,32 @@ void note_scheduler::putEvent(int key, int velocity, int frame) {
         return;
     }
 
-    if (inputCount[key] > 0)
-        --inputCount[key];
+    if (inputCount[key] == 0)
+        return; // one note-off too many
+    --inputCount[key];
 
-    const int held =
-        static_cast<int>(std::count_if(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key; }));
     const auto waiting =
         std::find_if(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key && note.slot < 0; });
-    int notesOn = 0, notesOff = 0;       // pending ones of this key
-    int earlierOns = 0, earlierOffs = 0; // those that are not later than this event
-    Event* noteOn = nullptr;
-    for (Event& event : events) {
-        if (event.key != key)
-            continue;
-        const bool isEarlier = event.time <= time;
-        if (event.velocity == 0) {
-            ++notesOff;
-            earlierOffs += isEarlier;
-        } else {
-            ++notesOn;
-            earlierOns += isEarlier;
-            if (isEarlier && (!noteOn || event.time > noteOn->time))
-                noteOn = &event;
-        }
-    }
-
-    if (waiting != notes.end()) {
-        // Nobody hears it: it just leaves.
+    if (waiting != notes.end() && !hasPendingNoteOff(key)) {
+        // Nobody hears it: it just leaves. A note-off that is already on its way would find nothing to end.
         release(waiting);
         if (heldCount[key] > 0)
             --heldCount[key];
         return;
     }
-    if ((held == 0 && !noteOn) || 1 + earlierOffs > earlierOns + held) {
-        // Its note has lost the slot to another one. Without this the key would count as held for ever.
-        if (heldCount[key] > 0 && heldCount[key] + notesOn - notesOff > inputCount[key])
+
+    int pending = 0;         // note-ons minus note-offs of this key that are still to be handed out
+    Event* noteOn = nullptr; // the one that this event ends
+    for (Event& event : events) {
+        if (event.key != key)
+            continue;
+        pending += event.velocity > 0 ? 1 : -1;
+        if (event.velocity > 0 && event.time <= time && (!noteOn || event.time > noteOn->time))
+            noteOn = &event;
+    }
+    if (!noteOn && std::none_of(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key; })) {
+        // The note has lost its slot to another one. The key must not count as held for ever.
+        if (heldCount[key] > 0 && heldCount[key] + pending > inputCount[key])
             --heldCount[key];
         return;
     }

@@ -54,12 +54,6 @@ void openLogFile() {
         fclose(file);
 }
 
-void debuggerOutput(const char* text) {
-    platform::debuggerOutput(text);
-    if (const AM_STD::LogListener listener = logListener)
-        listener(text);
-}
-
 /// Collects one line of a message and sends it off when it ends or gets too long.
 class Line {
 public:
@@ -91,32 +85,36 @@ public:
     }
 
     void endMessage() {
-        if (file) {
-            if (length ? text[length - 1] != '\n' : lastCharacter != '\n')
-                text[length++] = '\n';
-            write();
+        write(true);
+        if (file)
             fflush(file);
-        } else {
-            write();
-            debuggerOutput("\n");
-        }
+        else
+            platform::debuggerOutput("\n");
+        if (listener)
+            listener("\n");
     }
 
 private:
-    void write() {
+    void write(bool endsMessage = false) {
         text[length] = 0;
         if (length)
             lastCharacter = text[length - 1];
-        if (file)
+        if (listener)
+            listener(text);
+        if (!file) {
+            platform::debuggerOutput(text);
+        } else {
+            if (endsMessage && lastCharacter != '\n')
+                text[length++] = '\n'; // in one piece with the text: other threads write, too
             fwrite(text, 1, length, file);
-        else
-            debuggerOutput(text);
+        }
         length = 0;
     }
 
     FILE* const file = logFile;
+    const AM_STD::LogListener listener = logListener;
     static constexpr int capacity = 512;
-    char text[capacity + 2]; // and a line feed, and the terminator
+    char text[capacity + 1];
     int length = 0;
     char lastCharacter = 0;
 };

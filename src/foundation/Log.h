@@ -23,8 +23,7 @@ template <class... Values> void debugLog(const char* format, const Values&... va
     debugLogWrite(format, arguments);
 }
 
-/// Hands the debugger output to a function as well, for tests; null ends it. Comes in pieces, each message ending in a
-/// piece "\n". Messages that go to a log file don't pass here.
+/// Hands every message to a function as well, for tests; null ends it. A message comes in pieces, the last one "\n".
 using LogListener = void (*)(const char* text);
 void setLogListener(LogListener listener);
 

@@ -8,7 +8,7 @@
 /// What the foundation asks of the operating system.
 namespace platform {
 
-/// The user's desktop folder, without a separator at its end; empty when there is none. Never created.
+/// The user's desktop folder, without a separator at its end. It need not exist.
 std::string desktopFolder();
 
 /// The full path of the file that this code was loaded from: the library inside a host, else the program.

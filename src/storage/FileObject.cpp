@@ -335,3 +335,14 @@ std::unique_ptr<AM_FileObject> AM_DirectoryIterator::next() {
     }
     return nullptr;
 }
+
+std::unique_ptr<AM_FileObject> AM_DirectoryIterator::nextFolder() {
+    for (;;) {
+        while (position < entries.size() && entries[position].kind == platform::FileKind::File &&
+               !AM_String(entries[position].name).endsWith(".lnk"))
+            ++position;
+        std::unique_ptr<AM_FileObject> entry = next();
+        if (!entry || entry->getType() == 2)
+            return entry;
+    }
+}

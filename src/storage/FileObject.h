@@ -132,6 +132,8 @@ public:
     /// The next entry that the filter accepts: an AM_File or an AM_Directory; null at the end. A shortcut comes as a
     /// folder on its target.
     std::unique_ptr<AM_FileObject> next();
+    /// The next folder. Passing over files costs next to nothing, however many there are.
+    std::unique_ptr<AM_FileObject> nextFolder();
 
 private:
     AM_String path;

@@ -76,6 +76,62 @@ BOOST_AUTO_TEST_CASE(scripts) {
         BOOST_TEST(play(c.slots, c.mono, c.script) == c.expected, c.what);
 }
 
+BOOST_AUTO_TEST_CASE(nothing_hangs) {
+    std::mt19937 random(7);
+    for (int run = 0; run < 600; ++run) {
+        note_scheduler scheduler;
+        scheduler.voiceLimit = 1 + random() % 24;
+        scheduler.monoMode = run % 2;
+        scheduler.reset();
+        std::map<int, int> sounding; // key by slot
+        std::map<int, int> down;
+        const int keys = run % 3 ? 6 : 128;
+        const auto drain = [&] {
+            for (auto note = scheduler.getNextEvent(callFrames); note.key >= 0;
+                 note = scheduler.getNextEvent(callFrames)) {
+                BOOST_REQUIRE(note.slot >= 0);
+                BOOST_REQUIRE(note.slot < scheduler.voiceLimit);
+                if (note.velocity)
+                    sounding[note.slot] = note.key;
+                else
+                    sounding.erase(note.slot);
+            }
+        };
+        for (int call = 0; call < 60; ++call) {
+            // Now and then more than the queue holds.
+            int frame = 0;
+            for (int i = random() % (call % 20 ? 12 : 200); i > 0; --i) {
+                frame = std::min<int>(frame + random() % 8, callFrames - 1);
+                const int key = random() % keys;
+                if (random() % 20 == 0)
+                    scheduler.setSustain(random() % 2);
+                if (down[key] && random() % 2) {
+                    --down[key];
+                    scheduler.putEvent(key, 0, frame);
+                } else if (down[key] < 2) {
+                    ++down[key];
+                    scheduler.putEvent(key, 1 + random() % 127, frame);
+                }
+            }
+            drain();
+        }
+        for (auto& [key, count] : down) {
+            for (; count; --count) {
+                scheduler.putEvent(key, 0, 0);
+                BOOST_REQUIRE(scheduler.getHeldCount(key) >= 0);
+                drain();
+            }
+        }
+        scheduler.setSustain(0);
+        for (int call = 0; call < 4; ++call)
+            drain();
+        BOOST_TEST(sounding.empty(),
+                   "run " << run << ": slot " << sounding.begin()->first << " plays key " << sounding.begin()->second);
+        for (int key = 0; key < 128; ++key)
+            BOOST_TEST(scheduler.getHeldCount(key) == 0, "run " << run << ": key " << key << " counts as held");
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_short_note_announces_its_end) {
     note_scheduler scheduler;
     scheduler.putEvent(60, 100, 0);

@@ -30,22 +30,33 @@ std::string getBaseFolder(const char* variable, const char* usual) {
 
 /// A folder from the user's list, whose lines read `XDG_DOCUMENTS_DIR="$HOME/Documents"`.
 std::string getListedFolder(const std::string& key, const char* usual) {
-    std::ifstream list(getBaseFolder("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs");
     std::string result = getHome() + usual;
+    std::ifstream list(getBaseFolder("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs");
     for (std::string line; std::getline(list, line);) {
-        const size_t end = line.rfind('"');
-        if (!line.starts_with(key + "=\"") || end <= key.size() + 1)
+        line.erase(0, line.find_first_not_of(" \t"));
+        if (!line.starts_with(key + "=\""))
             continue;
-        const std::string path = line.substr(key.size() + 2, end - key.size() - 2);
-        if (path.starts_with("$HOME/"))
-            result = getHome() + path.substr(5);
-        else if (path.starts_with("/"))
+        std::string path;
+        for (size_t i = key.size() + 2; i < line.size() && line[i] != '"'; ++i) {
+            if (line[i] == '\\' && i + 1 < line.size())
+                ++i;
+            path += line[i];
+        }
+        if (path == "$HOME" || path.starts_with("$HOME/"))
+            path.replace(0, 5, getHome());
+        if (path.starts_with('/'))
             result = path;
     }
+    while (result.size() > 1 && result.ends_with('/'))
+        result.pop_back();
     return result;
 }
 
 } // namespace
+
+std::string desktopFolder() {
+    return getListedFolder("XDG_DESKTOP_DIR", "/Desktop");
+}
 
 int getSystemFolder(SystemFolder folder, std::string& path) {
     switch (folder) {
@@ -59,11 +70,9 @@ int getSystemFolder(SystemFolder folder, std::string& path) {
         path = getListedFolder("XDG_DOCUMENTS_DIR", "/Documents");
         break;
     case SystemFolder::Desktop:
-        path = getListedFolder("XDG_DESKTOP_DIR", "/Desktop");
+        path = desktopFolder();
         break;
     }
-    while (path.size() > 1 && path.ends_with('/'))
-        path.pop_back();
     std::error_code error;
     std::filesystem::create_directories(path, error);
     return error.value();

@@ -11,7 +11,6 @@
 #include <link.h>
 #include <locale.h>
 #include <memory>
-#include <pwd.h>
 #include <unistd.h>
 #include <vector>
 
@@ -23,39 +22,6 @@ using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
 File openToRead(const char* path) {
     return File(fopen(path, "re"), fclose);
-}
-
-std::string homeFolder() {
-    if (const char* home = getenv("HOME"); home && *home == '/')
-        return home;
-    passwd record;
-    passwd* found = nullptr;
-    std::vector<char> texts(16384);
-    if (getpwuid_r(getuid(), &record, texts.data(), texts.size(), &found) == 0 && found && found->pw_dir)
-        return found->pw_dir;
-    return {};
-}
-
-/// The value of a line `XDG_DESKTOP_DIR="$HOME/Desktop"`; empty when the line says something else.
-std::string desktopFromSettingsLine(const char* line, const std::string& home) {
-    line += strspn(line, " \t");
-    constexpr const char* key = "XDG_DESKTOP_DIR=\"";
-    if (strncmp(line, key, strlen(key)) != 0)
-        return {};
-    line += strlen(key);
-    std::string path;
-    if (strncmp(line, "$HOME", 5) == 0 && (line[5] == '/' || line[5] == '"')) {
-        path = home;
-        line += 5;
-    } else if (*line != '/') {
-        return {};
-    }
-    for (; *line && *line != '"' && *line != '\n'; ++line) {
-        if (*line == '\\' && line[1])
-            ++line;
-        path += *line;
-    }
-    return path;
 }
 
 std::string findLibrary() {
@@ -73,32 +39,14 @@ std::string findLibrary() {
 
 } // namespace
 
-std::string desktopFolder() {
-    const std::string home = homeFolder();
-    if (home.empty())
-        return {};
-    const char* settingsFolder = getenv("XDG_CONFIG_HOME");
-    const std::string settings =
-        (settingsFolder && *settingsFolder == '/' ? settingsFolder : home + "/.config") + "/user-dirs.dirs";
-    std::string desktop = home + "/Desktop";
-    if (File file = openToRead(settings.c_str())) {
-        char line[PATH_MAX + 64];
-        while (fgets(line, sizeof(line), file.get()))
-            if (std::string path = desktopFromSettingsLine(line, home); !path.empty())
-                desktop = path;
-    }
-    while (desktop.size() > 1 && desktop.back() == '/')
-        desktop.pop_back();
-    return desktop;
-}
-
 std::string libraryPath() {
     static const std::string path = findLibrary();
     return path;
 }
 
 bool debuggerOutputIsHeard() {
-    return getenv("QUILLANE_DEBUG_OUTPUT");
+    const char* wanted = getenv("QUILLANE_DEBUG_OUTPUT");
+    return wanted && *wanted;
 }
 
 void debuggerOutput(const char* text) {

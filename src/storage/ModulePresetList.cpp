@@ -1,0 +1,194 @@
+#include "storage/ModulePresetList.h"
+
+#include "foundation/CutText.h"
+#include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "storage/PresetTagger.h"
+
+#include <algorithm>
+#include <cerrno>
+
+static constexpr char k_Favourites[] = "Favourites";
+static constexpr char k_Junk[] = "Junk";
+static constexpr int k_LongestShownTag = 70; // characters: longer names never show as tagged
+
+ModulePresetList::ModulePresetList(const char* productName, const char* moduleName, int selector)
+    : productName(cutText(productName, 31)), moduleName(cutText(moduleName, 31)), selector(selector) {}
+
+ModulePresetList::~ModulePresetList() {
+    for (const auto& [tagger, complaint] :
+         {std::pair(junkTagger, "no junk tagger"), std::pair(favouritesTagger, "no fave tagger")}) {
+        if (tagger)
+            PresetTagger::releaseTagger();
+        else
+            AM_STD::debugLog(complaint);
+    }
+}
+
+void ModulePresetList::append(std::unique_ptr<ModulePresetList> list) {
+    ModulePresetList* last = this;
+    while (last->next)
+        last = last->next.get();
+    last->next = std::move(list);
+}
+
+ModulePresetList* ModulePresetList::find(ModulePresetList* head, const char* moduleName) {
+    while (head && head->moduleName != moduleName)
+        head = head->next.get();
+    return head;
+}
+
+void ModulePresetList::setPresetFolders(std::unique_ptr<PresetFolder> root) {
+    items.reset(); // they point to their folder
+    currentFolder = nullptr;
+    presetFolders = std::move(root);
+}
+
+void ModulePresetList::loadItems() {
+    items.reset();
+    if (currentFolder)
+        items = PresetListItem::readFolder(*currentFolder, selector);
+    updateTagFlags();
+}
+
+void ModulePresetList::createTaggers() {
+    if (junkTagger)
+        return;
+    if (!presetFolders) {
+        AM_STD::debugLog("oh... ModulePresetList::presetFolders still NULL");
+        return;
+    }
+    const std::string& key = moduleName == mainListName ? productName : moduleName;
+    junkTagger = PresetTagger::getTagger(key, k_Junk, presetFolders->getFolderObject());
+    favouritesTagger = PresetTagger::getTagger(key, k_Favourites, presetFolders->getFolderObject());
+}
+
+bool ModulePresetList::changeTag(PresetListItem& item, const char* tagName, bool set) {
+    const PresetFolder* folder = item.getFolder() ? item.getFolder() : currentFolder;
+    const bool favourite = AM_STD::Strcmp(tagName, k_Favourites) == 0;
+    if (!junkTagger || !folder || (!favourite && AM_STD::Strcmp(tagName, k_Junk) != 0))
+        return false;
+    const std::string folderKey = folder->getRelativePath();
+    const std::string presetKey = item.getKey();
+    PresetTagger* tagger = favourite ? favouritesTagger : junkTagger;
+    if (set && !tagger->add(folderKey, presetKey))
+        return false;
+    if (!set)
+        tagger->remove(folderKey, presetKey);
+    (favourite ? junkTagger : favouritesTagger)->remove(folderKey, presetKey);
+    if (favourite)
+        item.setFavourite(set);
+    else
+        item.setJunk(set);
+    return true;
+}
+
+/// The tag that presets may have gained comes first: interrupted in between, they carry both, not none.
+void ModulePresetList::saveTags(const char* tagName) {
+    const bool junkFirst = AM_STD::Strcmp(tagName, k_Junk) == 0;
+    (junkFirst ? junkTagger : favouritesTagger)->save();
+    (junkFirst ? favouritesTagger : junkTagger)->save();
+}
+
+void ModulePresetList::setTag(PresetListItem& item, const char* tagName, bool set) {
+    if (changeTag(item, tagName, set))
+        saveTags(tagName);
+}
+
+void ModulePresetList::setTagForSelected(const char* tagName, bool set) {
+    if (!items) {
+        AM_STD::debugLog("no presets available for tagging");
+        return;
+    }
+    bool changed = false;
+    items->forEach([&](PresetListItem& item) { changed |= changeTag(item, tagName, set); }, true);
+    if (changed)
+        saveTags(tagName);
+}
+
+const char* ModulePresetList::getTagName(const PresetListItem& item) const {
+    const std::string& name = item.getName();
+    const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };
+    if (!junkTagger || !item.getFolder() ||
+        std::count_if(name.begin(), name.end(), isCharacterStart) > k_LongestShownTag)
+        return nullptr;
+    const std::string folderKey = item.getFolder()->getRelativePath();
+    const char* tagName = favouritesTagger->contains(folderKey, item.getKey());
+    return tagName ? tagName : junkTagger->contains(folderKey, item.getKey());
+}
+
+void ModulePresetList::updateTagFlags() {
+    for (PresetListItem* item = items.get(); item; item = item->getNext(true)) {
+        const char* tagName = getTagName(*item);
+        item->setFavourite(false);
+        if (tagName && AM_STD::Strcmp(tagName, k_Junk) == 0)
+            item->setJunk(true);
+        else if (tagName)
+            item->setFavourite(true);
+    }
+}
+
+PresetFolder* ModulePresetList::findFolder(const AM_String& path) const {
+    PresetFolder* folder = presetFolders.get();
+    while (folder && folder->getFolderObject().getPath() != path)
+        folder = folder->getNext();
+    return folder;
+}
+
+bool ModulePresetList::copyPresets(const char* pathList, PresetFolder& target, bool copy) {
+    bool success = true;
+    AM_LineReader reader(pathList);
+    std::string path;
+    while (reader.readLine(path))
+        if (!path.empty())
+            success &= copyPreset(path, target, copy);
+    return success;
+}
+
+bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target, bool copy) {
+    AM_STD::debugLog("copying '%s'", path);
+    const AM_File file{AM_String(path)};
+    const AM_String name = file.getName();
+    const PresetFolder* source = findFolder(file.getParentPath());
+    if (source == &target && !copy) {
+        AM_STD::debugLog("copy within same folder, nothing to do here...");
+        return true;
+    }
+    if (!source) {
+        AM_STD::debugLog("file comes from outer space - we duplicate anyway!");
+        copy = true;
+    }
+
+    // A name that is taken gets a number: "abc 1.v2o".
+    const AM_Directory& folder = target.getFolderObject();
+    AM_String stem = name, extension;
+    const bool hasExtension = stem.removeExtension() && name.getExtension(extension);
+    AM_String newName = name;
+    for (int number = 1;; number++) {
+        AM_FileErr error = EEXIST;
+        if (!folder.exists(newName)) {
+            AM_String newPath = folder.getPath();
+            newPath.append(newName);
+            error = copy ? file.copyTo(newPath) : file.moveTo(newPath);
+        }
+        if (!error)
+            break;
+        if (error != EEXIST) {
+            AM_STD::debugLog(copy ? "CopyFile says %d" : "MoveFileEx says %d", error);
+            return false;
+        }
+        newName = stem;
+        newName.appendCString(AM_STD::formatText(hasExtension ? " %d." : " %d", number).c_str());
+        newName.append(extension);
+    }
+
+    // The tags follow the file once it is there.
+    if (!source || !junkTagger)
+        return true;
+    for (PresetTagger* tagger : {junkTagger, favouritesTagger})
+        if (tagger->remove(source->getRelativePath(), PresetListItem::getKey(name))) {
+            tagger->add(target.getRelativePath(), PresetListItem::getKey(newName));
+            tagger->save();
+        }
+    return true;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "storage/PresetFolder.h"
+#include "storage/PresetListItem.h"
+
+#include <memory>
+#include <string>
+
+class PresetTagger;
+
+/// The presets of the product or of one module: the folders below a root, the files of the folder that the user looks
+/// at, and the marks on them. The lists of an instance form a chain; each owns the one behind it.
+class ModulePresetList {
+public:
+    static constexpr const char* mainListName = "Presets";
+
+    ModulePresetList(const char* productName, const char* moduleName, int selector);
+    ~ModulePresetList();
+
+    void append(std::unique_ptr<ModulePresetList> list); // behind the last one
+    ModulePresetList* getNext() const { return next.get(); }
+    static ModulePresetList* find(ModulePresetList* head, const char* moduleName);
+
+    const std::string& getProductName() const { return productName; }
+    const std::string& getModuleName() const { return moduleName; }
+    int getSelector() const { return selector; }
+
+    /// Replaces the folders. No folder is current then, and there are no items.
+    void setPresetFolders(std::unique_ptr<PresetFolder> root);
+    PresetFolder* getPresetFolders() const { return presetFolders.get(); } // the root, null before a scan
+    void setCurrentFolder(PresetFolder* folder) { currentFolder = folder; }
+    PresetFolder* getCurrentFolder() const { return currentFolder; }
+    /// Reads the files of the current folder anew, with their marks.
+    void loadItems();
+    PresetListItem* getItems() const { return items.get(); }
+
+    // Tags: "Favourites" and "Junk". A preset carries one at most.
+    void createTaggers();
+    void setTag(PresetListItem& item, const char* tagName, bool set);
+    void setTagForSelected(const char* tagName, bool set);
+    const char* getTagName(const PresetListItem& item) const; // null for none
+    void updateTagFlags();
+
+    /// Copies or moves files, one path a line, and their tags with them. False when one of them couldn't be.
+    bool copyPresets(const char* pathList, PresetFolder& target, bool copy);
+
+    std::string presetName = "...";       // at most 127 bytes
+    std::string presetExtension = "host"; // at most 63 bytes
+    int moduleNumber = 0;                 // of a tuning list: 1 + the index of the parameter that it sets
+
+private:
+    bool changeTag(PresetListItem& item, const char* tagName, bool set);
+    void saveTags(const char* tagName);
+    bool copyPreset(const std::string& path, PresetFolder& target, bool copy);
+    PresetFolder* findFolder(const AM_String& path) const;
+
+    std::string productName, moduleName;
+    int selector;
+    std::unique_ptr<PresetFolder> presetFolders;
+    PresetFolder* currentFolder = nullptr;
+    std::unique_ptr<PresetListItem> items;
+    PresetTagger* junkTagger = nullptr;
+    PresetTagger* favouritesTagger = nullptr;
+    std::unique_ptr<ModulePresetList> next;
+};

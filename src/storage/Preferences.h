@@ -1,0 +1,49 @@
+#pragma once
+
+#include "storage/PreferencesStorage.h"
+
+#include <list>
+#include <string>
+#include <vector>
+
+struct AM_ProcessDescription;
+
+class AM_View_IPreferenceListener;
+
+/// How the preferences pane offers a preference.
+struct AM_PreferenceUIInfo {
+    int kind = -1; // 2 a list of choices
+    std::vector<std::string> choices;
+    std::string displayName; // set by the preferences pane
+    std::vector<AM_View_IPreferenceListener*> listeners;
+};
+
+struct AM_PreferenceRecord {
+    static constexpr size_t maxTextLength = 31;
+
+    std::string group, key, value;
+    int id = 0;
+    int type = 0;
+    bool changed = false; // by the user, since the file was last read or written
+    AM_PreferenceUIInfo uiInfo;
+};
+
+/// A product's preferences file in its support folder, shared by all instances.
+namespace AM_Preferences {
+
+/// Reads the file into the storage; false when there is none.
+bool loadPreferences(const AM_ProcessDescription& description, AM_IPreferencesStorage& storage);
+
+/// Gives the file its new content in one step. After a failure, which returns false, the old one is still there.
+bool storePreferences(const char* fileName, const std::list<AM_PreferenceRecord>& records,
+                      const AM_ProcessDescription& description, const char* author);
+
+/// Whether this thread is inside loadPreferences: what the storage hears then must not be stored again.
+bool isLoading();
+
+/// Reads lines of a preferences file.
+void setPreferencesFromText(const char* text, int length, AM_IPreferencesStorage& storage);
+/// Hands over one preference, "group:key:value"; false when the text isn't made of three parts.
+bool setPreferenceFromProperty(int id, const char* value, AM_IPreferencesStorage& storage);
+
+} // namespace AM_Preferences

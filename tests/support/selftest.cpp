@@ -1,0 +1,16 @@
+// Runs the test cases that the built library carries: selftest [--run_test=fft] [--list_content]
+
+#include <cstdio>
+#include <dlfcn.h>
+#include <filesystem>
+
+int main(int argc, char** argv) {
+    const auto library = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Quillane.so";
+    void* handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
+    void* entry = handle ? dlsym(handle, "UnitTestMain") : nullptr;
+    if (!entry) {
+        fprintf(stderr, "%s\n", dlerror());
+        return 200;
+    }
+    return reinterpret_cast<int (*)(int, char**)>(entry)(argc, argv);
+}
