@@ -25,6 +25,7 @@ private:
     static constexpr size_t maxPath = 255;
     static constexpr int maxStep = 64; // characters
     static constexpr int tokenWork = 10;
+    static constexpr int wordWork = 500;
     static constexpr int lookupWork = 2000;
 
     enum class Mode { Section, Statement, Index, Parenthesis, Initialiser, Arguments };
@@ -74,9 +75,11 @@ private:
     void readElse(Construct& construct);
     void readFor(Construct& construct);
     bool readLoop(Construct& construct);
+    bool takeStep(std::string& step);
     void readBreak(Construct& construct);
     void readReturn(Construct& construct);
 
+    const AM_FunctionEntry* findFunction(const std::string& name);
     void readFunction(Construct& construct);
     bool readParameters(AM_Symbol& symbol);
     void readCall(std::string_view signature, ByteCode call);
