@@ -122,11 +122,14 @@ BOOST_AUTO_TEST_CASE(parameter_texts_fit_the_hosts_buffers) {
 
 BOOST_AUTO_TEST_CASE(automation_sets_what_it_says) {
     PluginHost host(QUILLANE_LIBRARY);
-    for (int i = 0; i < host.getEffect().numParams; ++i)
+    for (int i = 0; i < host.getEffect().numParams; ++i) {
+        const std::string name = host.getText(toPlugin::getParameterName, i);
         for (const float value : {0.0f, 1.0f}) {
             host.setParameter(i, value);
-            BOOST_TEST(host.getParameter(i) == value, host.getText(toPlugin::getParameterName, i));
+            const float expected = name == "VCC: Voice Stack" ? 1 : value; // has only one value
+            BOOST_TEST(host.getParameter(i) == expected, name);
         }
+    }
     host.setParameter(0, 0.25f);
     const float before = host.getParameter(0);
     host.setParameter(0, notANumber);
