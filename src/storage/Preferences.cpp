@@ -128,29 +128,14 @@ bool AM_Preferences::loadPreferences(const AM_ProcessDescription& description, A
     return true;
 }
 
-/// The text for a place between quotes, where nothing can be escaped. An apostrophe would end the quotes and "//"
-/// begins a comment, unless the quotes are closed and opened again in between.
-static std::string toQuotedText(const std::string& text) {
-    std::string result;
-    for (const char character : text) {
-        if ((character == '/' || character == '*') && result.ends_with('/'))
-            result += "''";
-        if (character == '\'')
-            result += "\u2019";
-        else
-            result += character == '\n' || character == '\r' ? ' ' : character;
-    }
-    return result;
-}
-
 bool AM_Preferences::storePreferences(const char* fileName, const std::list<AM_PreferenceRecord>& records,
                                       const AM_ProcessDescription& description, const char* author) {
-    std::string content = "V_PROPERTY name='Author' id='0' value='" + toQuotedText(author) + "'\n";
+    std::string content = "V_PROPERTY name='Author' id='0' value='" + AM_ScriptLine::toQuotedText(author) + "'\n";
     if (records.empty())
         AM_STD::debugLog("myPrefRec == NULL");
     for (const AM_PreferenceRecord& record : records)
         content += "V_PROPERTY name='Preference' id='" + std::to_string(record.id) + "' value='" +
-                   toQuotedText(record.group + ":" + record.key + ":" + record.value) + "'\n";
+                   AM_ScriptLine::toQuotedText(record.group + ":" + record.key + ":" + record.value) + "'\n";
 
     const std::lock_guard lock(fileMutex);
     AM_Directory folder;

@@ -8,13 +8,13 @@
 
 struct AM_ProcessDescription;
 
-/// Hears of changes to the preferences it is registered for.
 class AM_View_IPreferenceListener;
 
 /// How the preferences pane offers a preference.
 struct AM_PreferenceUIInfo {
     int kind = -1; // 2 a list of choices
     std::vector<std::string> choices;
+    std::string displayName; // set by the preferences pane
     std::vector<AM_View_IPreferenceListener*> listeners;
 };
 
@@ -24,6 +24,7 @@ struct AM_PreferenceRecord {
     std::string group, key, value;
     int id = 0;
     int type = 0;
+    bool changed = false; // by the user, since the file was last read or written
     AM_PreferenceUIInfo uiInfo;
 };
 

@@ -7,6 +7,20 @@
 
 static constexpr size_t k_MaxLineLength = 1023; // of the words and the separators between them
 
+std::string AM_ScriptLine::toQuotedText(const std::string& text) {
+    std::string result;
+    for (const char character : text) {
+        // "//" and "/*" begin a comment, unless the quotes are closed and opened again in between.
+        if ((character == '/' || character == '*') && result.ends_with('/'))
+            result += "''";
+        if (character == '\'')
+            result += "\u2019";
+        else
+            result += character == '\n' || character == '\r' ? ' ' : character;
+    }
+    return result;
+}
+
 void AM_ScriptLine::parse(const char* text, int length, int& position) {
     words.clear();
     std::string word;

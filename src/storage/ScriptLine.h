@@ -22,6 +22,10 @@ class AM_ScriptLine {
 public:
     static constexpr int maxNumbers = 16;
 
+    /// A text as it is written between quotes, where nothing can be escaped: an apostrophe becomes a typographic one, a
+    /// line end a blank.
+    static std::string toQuotedText(const std::string& text);
+
     /// Reads the line at `position`, which moves on behind the line's end. A comment may span lines.
     void parse(const char* text, int length, int& position);
 

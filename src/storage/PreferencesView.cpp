@@ -1,0 +1,213 @@
+#include "storage/PreferencesView.h"
+
+#include "foundation/CutText.h"
+#include "foundation/Log.h"
+#include "model/ProcessDescription.h"
+#include "storage/ScriptLine.h"
+
+#include <algorithm>
+
+static constexpr int k_MaxInstances = 32;
+static constexpr size_t k_MaxAuthorLength = 126;
+static constexpr int k_Message_PrintHost = 163;
+
+static AM_PreferencesView* instances[k_MaxInstances];
+static int instanceCount = 0;
+
+static std::string toField(const char* text) {
+    return cutText(text, AM_PreferenceRecord::maxTextLength);
+}
+
+AM_PreferencesView* AM_PreferencesView::getInstance(const char* name) {
+    const std::string field = toField(name);
+    for (AM_PreferencesView* instance : instances)
+        if (instance && instance->name == field) {
+            AM_STD::debugLog("found existing AM_PreferencesView");
+            return instance;
+        }
+    for (AM_PreferencesView*& instance : instances)
+        if (!instance)
+            return instance = new AM_PreferencesView(name);
+    AM_STD::debugLog("ERROR more than %d %s AM_PreferencesView instances!", k_MaxInstances, name);
+    return nullptr;
+}
+
+void AM_PreferencesView::destroy(AM_PreferencesView* instance) {
+    for (AM_PreferencesView*& entry : instances)
+        if (instance && entry == instance) {
+            AM_STD::debugLog("AM_PreferencesView::destroy instance destroyed");
+            delete instance; // leaves its object host
+            entry = nullptr;
+        }
+}
+
+AM_PreferencesView::AM_PreferencesView(const char* newName) : name(toField(newName)) {
+    AM_STD::debugLog("new instance of AM_PreferencesView created for %s # %d, %d", name, ++instanceCount, this);
+}
+
+AM_PreferencesView::~AM_PreferencesView() {
+    AM_STD::debugLog("AM_PreferencesView::~AM_PreferencesView(), instanceCount after destruction: %d", --instanceCount);
+}
+
+void AM_PreferencesView::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (message == k_Message_PrintHost)
+        AM_STD::debugLog("got the message! Host= %s", host ? host->name.c_str() : nullptr);
+    AM_Object::receiveMessage(sender, message, value, data);
+}
+
+AM_PreferenceRecord* AM_PreferencesView::getSetupPreferences(const char* group, const char* key, int id) {
+    if (setupList.empty())
+        AM_STD::debugLog("AM_PreferencesView::getSetupPreferences: NO PREFS LOADED");
+    const std::string groupField = toField(group), keyField = toField(key);
+    for (auto* list : {&setupList, &defaultsList})
+        for (AM_PreferenceRecord& record : *list)
+            if (record.id == id && record.group == groupField && record.key == keyField)
+                return &record;
+    return nullptr;
+}
+
+const char* AM_PreferencesView::getPreferenceValue(const char* group, const char* key, int id) {
+    const AM_PreferenceRecord* record = getSetupPreferences(group, key, id);
+    return record ? record->value.c_str() : nullptr;
+}
+
+AM_PreferenceRecord* AM_PreferencesView::getPreferenceAt(int index) {
+    return index >= 0 && index < getNumPreferences() ? &*std::next(setupList.begin(), index) : nullptr;
+}
+
+bool AM_PreferencesView::setPreference(const char* group, const char* key, const char* value, int id, int type,
+                                       const AM_ProcessDescription& description, bool store, bool notify) {
+    store = store && !AM_Preferences::isLoading();
+    const std::string newValue = toField(value);
+    AM_PreferenceRecord* record = getSetupPreferences(group, key, id);
+    if (!record) {
+        const bool forFile = type == 0 || type == 1 || type == 3;
+        AM_PreferenceRecord& added = (forFile ? setupList : defaultsList).emplace_front();
+        added.group = toField(group);
+        added.key = toField(key);
+        added.value = newValue;
+        added.id = id;
+        added.type = type;
+        added.changed = store;
+        return !store || storePreferences(description);
+    }
+
+    if (AM_Preferences::isLoading())
+        record->changed = false;
+    else if (record->value != newValue)
+        record->changed = true;
+    record->value = newValue;
+    const bool stored = !store || storePreferences(description);
+    if (notify) {
+        // A listener may take itself or others off the list.
+        const std::vector<AM_View_IPreferenceListener*> listeners = record->uiInfo.listeners;
+        for (AM_View_IPreferenceListener* listener : listeners) {
+            const auto& current = record->uiInfo.listeners;
+            if (std::find(current.begin(), current.end(), listener) != current.end())
+                listener->notifyPreferenceChanged(record->key.c_str(), newValue.c_str());
+        }
+    }
+    return stored;
+}
+
+void AM_PreferencesView::setAuthor(const char* text) {
+    const std::string newAuthor = cutText(text, k_MaxAuthorLength);
+    authorChanged = !AM_Preferences::isLoading() && (authorChanged || author != newAuthor);
+    author = newAuthor;
+}
+
+namespace {
+
+/// Puts what the file says in place of what this process hasn't changed: another one may have.
+struct FileMerger final : AM_IPreferencesStorage {
+    std::list<AM_PreferenceRecord>& records;
+    std::string& author;
+    bool authorChanged;
+
+    FileMerger(std::list<AM_PreferenceRecord>& records, std::string& author, bool authorChanged)
+        : records(records), author(author), authorChanged(authorChanged) {}
+
+    void setPreference(const char* group, const char* key, const char* value, int id, int kind, bool store) override {
+        auto record = std::find_if(records.begin(), records.end(), [&](const AM_PreferenceRecord& candidate) {
+            return candidate.id == id && candidate.group == group && candidate.key == key;
+        });
+        if (record == records.end()) {
+            record = records.emplace(records.end());
+            record->group = group;
+            record->key = key;
+            record->id = id;
+        }
+        if (!record->changed)
+            record->value = value;
+    }
+    const char* getPreference(const char* group, const char* key, int id) override { return nullptr; }
+    void setAuthor(const char* text) override {
+        if (!authorChanged)
+            author = text;
+    }
+};
+
+} // namespace
+
+bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& description) {
+    std::list<AM_PreferenceRecord> records = setupList;
+    std::string newAuthor = author;
+    FileMerger merger(records, newAuthor, authorChanged);
+    AM_Preferences::loadPreferences(description, merger);
+
+    const std::string fileName =
+        AM_STD::formatText("com.%s.%s.Preferences.txt", description.makerName, description.pluginName);
+    if (!AM_Preferences::storePreferences(fileName.c_str(), records, description, newAuthor.c_str()))
+        return false;
+    for (AM_PreferenceRecord& record : setupList)
+        record.changed = false;
+    authorChanged = false;
+    return true;
+}
+
+void AM_PreferencesView::writeDefaults(std::string& skin) const {
+    if (defaultsList.empty())
+        return;
+    skin += "\n\n/********************************************************"
+            "\n*                                                       *"
+            "\n*\t\t\t\t\t   Default/Pref Properties           *"
+            "\n*                                                       *"
+            "\n********************************************************/";
+    for (const AM_PreferenceRecord& record : defaultsList)
+        skin += AM_STD::formatText("\n\nDEFAULT type='%s' property='%s' id='%d' value='%s'",
+                                   AM_ScriptLine::toQuotedText(record.group), AM_ScriptLine::toQuotedText(record.key),
+                                   record.id, AM_ScriptLine::toQuotedText(record.value));
+    AM_STD::debugLog("%d preferences written", defaultsList.size());
+}
+
+void AM_PreferencesView::setPreferenceUIInf(AM_PreferenceRecord* record, const AM_PreferenceDescription* description) {
+    if (record && description) {
+        record->uiInfo.choices = description->choices;
+        record->uiInfo.kind = 2;
+    } else if (description) {
+        AM_STD::debugLog("AM_PreferencesView::setPreferenceUIInf: can't set description because preference is null: %s",
+                         description->key);
+    } else {
+        AM_STD::debugLog("AM_PreferencesView::setPreferenceUIInf: can't set description because preference is null");
+    }
+}
+
+void AM_PreferencesView::registerListenerToPreference(AM_PreferenceRecord* record,
+                                                      AM_View_IPreferenceListener* listener) {
+    if (!record || !listener) {
+        AM_STD::debugLog("AM_PreferencesView::registerListenerToPreference: why are you passing NULLs?");
+        return;
+    }
+    auto& listeners = record->uiInfo.listeners;
+    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end())
+        listeners.push_back(listener);
+}
+
+void AM_PreferencesView::unregisterListenerToPreference(AM_PreferenceRecord* record,
+                                                        AM_View_IPreferenceListener* listener) {
+    if (!record || !listener) {
+        AM_STD::debugLog("AM_PreferencesView::unregisterListenerToPreference: why are you passing NULLs?");
+        return;
+    }
+    std::erase(record->uiInfo.listeners, listener);
+}
