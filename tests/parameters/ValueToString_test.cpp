@@ -88,7 +88,8 @@ BOOST_AUTO_TEST_CASE(values_are_shown_with_their_units) {
     for (const auto& c : cases) {
         const AM_ParamInfo info("P", "Parameter", c.kind, 0, 100, 0);
         display.fine = false;
-        BOOST_TEST(c.converter.valueToString(&display, &info, c.value) == c.text,c.converter.getName() << " " << c.value);
+        BOOST_TEST(c.converter.valueToString(&display, &info, c.value) == c.text, c.converter.getName()
+                                                                                      << " " << c.value);
         display.fine = true;
         BOOST_TEST(c.converter.valueToString(&display, &info, c.value) == (c.fine ? c.fine : c.text),
                    c.converter.getName() << " " << c.value);
