@@ -25,16 +25,16 @@ void reportOnce(std::atomic<bool>& reported, const char* title, const std::strin
 void reportCreateFailure(const AM_String& path) {
     static std::atomic<bool> reported = false;
     reportOnce(reported, "orvi Error 1",
-               AM_STD::formatText("file couldn't be created to %S - this is most likely a problem with file "
+               AM_STD::formatText("file couldn't be created to %s - this is most likely a problem with file "
                                   "permissions.",
-                                  path));
+                                  toDiskPath(path)));
 }
 
 void reportOpenFailure(const AM_String& path, bool forWriting) {
     static std::atomic<bool> reported = false;
-    const char* format = forWriting ? "file couldn't be written to %S - this is a problem with file permissions."
-                                    : "file couldn't be opened %S - this is a problem with file permissions.";
-    reportOnce(reported, "orvi Error 3", AM_STD::formatText(format, path));
+    const char* format = forWriting ? "file couldn't be written to %s - this is a problem with file permissions."
+                                    : "file couldn't be opened %s - this is a problem with file permissions.";
+    reportOnce(reported, "orvi Error 3", AM_STD::formatText(format, toDiskPath(path)));
 }
 
 AM_String withBackslashes(AM_String path) {

@@ -11,6 +11,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+extern "C" const char* resolveShortcut(const wchar_t* path);
+
 namespace {
 
 /// Files can't grow beyond a few bytes, as on a full disk.
@@ -194,4 +196,16 @@ BOOST_AUTO_TEST_CASE(modification_dates_are_packed) {
     AM_File missing(sandbox.getPath("missing.txt"));
     BOOST_TEST(missing.getModificationDate() == 1);
     BOOST_TEST(!missing.isReadable());
+}
+
+BOOST_AUTO_TEST_CASE(other_programs_can_resolve_shortcuts) {
+    const Sandbox sandbox;
+    sandbox.write("target.txt", "");
+    sandbox.write("plain.lnk", "");
+    const std::wstring folder = sandbox.path.wstring();
+    std::filesystem::create_symlink("target.txt", sandbox.path / "Caf\xC3\xA9 \xF0\x9D\x84\x9E.lnk");
+    BOOST_TEST(resolveShortcut((folder + L"/Caf\u00E9 \U0001D11E.lnk").c_str()) ==
+               std::filesystem::canonical(sandbox.path / "target.txt").string());
+    BOOST_TEST(resolveShortcut((folder + L"\\plain.lnk").c_str()) == std::string());
+    BOOST_TEST(resolveShortcut(nullptr) == std::string());
 }
