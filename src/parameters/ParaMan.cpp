@@ -4,6 +4,7 @@
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
 #include "parameters/CoreParameters.h"
+#include "parameters/CustomParamTable.h"
 #include "parameters/ParamKeyWords.h"
 
 #include <algorithm>
@@ -70,19 +71,23 @@ AM_ParaMan::OwnParameter AM_ParaMan::describeOwn(int index) const {
 
 void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     if (message == AM_Message_ReadModulePreset && data) {
-        const char* text = static_cast<const char*>(data);
-        std::lock_guard guard(owner->getInstanceLock());
-        const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, value);
-        struct Restore {
-            int32_t& cell;
-            int32_t value;
-            ~Restore() { cell = value; }
-        } restore{coreValues[k_SelectModule].integer, selected};
-        readSetting(text, static_cast<int>(std::strlen(text)), 2);
+        readModulePreset(value, static_cast<const char*>(data));
+        releaseHostCalls();
     } else if (message == AM_Message_PatchVersion) {
         setPatchVersion(value, true);
     }
     AM_AudioObject::receiveMessage(sender, message, value, data);
+}
+
+void AM_ParaMan::readModulePreset(int module, const char* text) {
+    std::lock_guard guard(owner->getInstanceLock());
+    const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, module);
+    struct Restore {
+        int32_t& cell;
+        int32_t value;
+        ~Restore() { cell = value; }
+    } restore{coreValues[k_SelectModule].integer, selected};
+    readSetting(text, static_cast<int>(std::strlen(text)), 2);
 }
 
 AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
@@ -231,7 +236,7 @@ void AM_ParaMan::parameterChanged(int index, float& value, float sampleRate) {
         context->routes[own.number].target = static_cast<int>(value);
         owner->invalidateControllerSources();
     } else if (own.group == OwnParameter::Core && own.number == k_PatchFile) {
-        owner->callHostCallback(2, 0);
+        callHost(2, 0);
     } else if (own.group == OwnParameter::Core && own.number == k_MidiLearnCommand) {
         switch (midiLearnCommand[1]) {
         case 0:
@@ -499,4 +504,17 @@ void AM_ParaMan::refreshMeters(int frames) {
 
 void AM_ParaMan::setCpuLoad(float percent) {
     coreValues[k_CpuLoad].real = percent;
+}
+
+void AM_ParaMan::applyPublishedParameters(CustomParamTable& table) {
+    for (int i = 0; i < getNumAutomatable(); i++) {
+        const int parameter = table.getInternalIDFromPublished(i);
+        if (!getInfo(parameter))
+            continue;
+        automationMap[i] = parameter;
+        infos[parameter].automationIndex = i;
+        const std::string name = table.getNameFromPublished(i);
+        if (!name.empty())
+            setName(infos[parameter].name, name.substr(0, 22));
+    }
 }
