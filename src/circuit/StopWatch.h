@@ -19,6 +19,7 @@ public:
     void measure(Mode mode, int frames, double sampleRate);
     /// Nanoseconds since the last start, or those it took when stopped. Any thread may ask.
     int64_t getElapsedTime() const;
+    bool isRunning() const { return last().running; }
     /// Percent of the time that the sound lasts, over the last 64000 frames.
     double getCpuLoad() const { return cpuLoad; }
     double getMaxCpuLoad() const { return maxCpuLoad; }

@@ -3,6 +3,7 @@
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
 #include "engine/MidiEvent.h"
+#include "foundation/Memory.h"
 #include "foundation/RealFFT.h"
 #include "model/ProcessDescription.h"
 #include "parameters/ParaMan.h"
@@ -87,6 +88,7 @@ public:
     bool hasBypassParameter() const { return false; }
     float getInputMeterLevel(int channel) override;
     float getOutputMeterLevel(int channel) override;
+    float getHeldOutputPeak() const { return heldOutputPeak; } // the loudest sample of the last seconds
 
     // MIDI (AudioMan_midi.cpp), from any thread
     void handleMidiEvent(int type, int id, float field1, float field2, int timestamp) override;
@@ -173,35 +175,79 @@ protected:
     AM_ParaMan* paraMan = nullptr;
     AM_ParameterInterface* parameterInterface = nullptr;
     AM_InterComObject* interCom = nullptr;
-    AM_ProcessContext* context = nullptr; // at the start of the engine memory
+    AM_ProcessContext* const context = &processContext;
     std::shared_ptr<AM_Filesystem> filesystem;
     int32_t productCode = 0;
 
 private:
-    /// The host's block while it is being rendered: what comes in, what goes out.
-    struct Block;
+    /// The host's buffers of one block, and the rows of the main bus that hear and feed them.
+    struct Block {
+        const float* inputs[k_MaxHostChannels]; // by bus row; null is silence
+        int numInputs;
+        float* outputs[k_MaxHostChannels];
+        int outputRows[k_MaxHostChannels]; // by host output; -1 when the engine doesn't feed it
+        int numOutputs;
+        bool mono; // the only output is the sum of the rows 0 and 1
+    };
+    /// Sound on its way between host blocks and whole chunks. What waits for output and what waits for
+    /// rendering always make one chunk together, so the engine's delay never changes.
+    struct LatencyBuffers {
+        float output[k_MaxHostChannels][k_FramesPerChunk];      // by host channel
+        float input[k_MaxHostChannels][k_FramesPerChunk];       // by bus row
+        float passThrough[k_MaxHostChannels][k_FramesPerChunk]; // by host channel
+    };
+    /// Which host channels the engine renders, and which go past it.
+    struct Arrangement {
+        int inputs[k_MaxHostChannels];  // by bus row: a host input, or -1
+        int outputs[k_MaxHostChannels]; // by host output: a bus row, or -1
+        bool passThrough[k_MaxHostChannels];
+        float positions[k_MaxHostChannels];
+        int code;
+    };
+    /// How far a sub-block moves the transport.
+    struct Advance {
+        double quarters;
+        double swung;
+    };
+    struct ChannelMeters {
+        float levels[k_MaxHostChannels] = {};
+        float peaks[k_MaxHostChannels] = {};
+    };
 
-    void layOutEngineMemory();
-    void startTimer();
-    void processStereo();
-    void processMultichannel();
-    void processDirect();
+    // Set-up
+    void layOutMemory();
+    void createInterCom();
+
+    // Rendering
+    void enterBypass();
+    void silenceOutputs();
+    void renderBlock(int channels);
+    void requireLatencyBuffer();
+    void clearLatencyBuffers();
+    bool prepareCleanStart();
+    Block connectStereo() const;
+    Block connectArranged(int channels) const;
     void arrangeChannels();
-    void advanceTransport(int frames, double& nextBar);
-    void finishBlock(int renderedFrames, int channels, int clearedRows, int loadSnapshot);
-    void measureLevels(int which, int channels, int frames);
+    void renderSubBlocks(const Block& block, bool buffered);
+    Advance startSubBlock(int frames, double& nextBar);
+    double swing(double quarters, double seconds);
+    void runMainCircuit(int chunks);
+    void passThroughChannels(int channels);
+    void measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
+                       float& peakDB);
+    void holdOutputPeak();
     void dispatchMidiEvents(int start, int end);
     void carryOverMidiEvents(int renderedFrames);
 
     // Set-up
     std::unique_ptr<AM_ObjectHost> ownHost;
-    struct AlignedFree {
-        void operator()(void* memory) const;
-    };
-    std::unique_ptr<void, AlignedFree> engineMemory;
+    AM_ProcessContext processContext{};
+    std::vector<float> busRows;
+    std::vector<int32_t> contextTables;
+    std::vector<AM_ModRoute> routes;
+    AM_STD::TrackedArray<uint32_t> moduleMemory; // parameter blocks, then states
     std::vector<AM_ObjectNameRecord> namesTable;
     std::vector<AM_AudioObject*> objectTable;
-    std::vector<AM_AudioObject*> circuitTable;
     int objectCount = 0;
     int mainLoopChannels;
     int matrixSlots;
@@ -211,9 +257,9 @@ private:
     int modOutputCounter = 1;
     std::atomic<int> initState{0}; // 0 constructed, 1 initialising, 2 ready
     std::string hostName, apiName;
-    HostCallback hostCallback = nullptr;
-    void* hostCallbackData = nullptr;
-    uint32_t seed1 = 5687865, seed2 = 65107134;
+    std::atomic<HostCallback> hostCallback{nullptr};
+    std::atomic<void*> hostCallbackData{nullptr};
+    std::atomic<int32_t> seed1{5687865}, seed2{65107134};
     std::unique_ptr<AM_RealFFT> fft; // 2048 points
     std::vector<float> fftTime, fftSpectrum;
 
@@ -228,31 +274,28 @@ private:
 
     // Rendering
     std::recursive_mutex instanceLock;
-    float* latencyBuffers = nullptr;
+    LatencyBuffers latencyBuffers = {};
     int pendingOutputFrames = 0; // rendered, not yet handed out
-    int inputCarryFrames = 16;   // received, not yet rendered
+    int passThroughPosition = 0;
+    bool latencyBufferInUse = false;
     float outputGain = 0;
-    int renderMode = -1;
+    std::atomic<int> renderMode{-1};
     std::atomic<bool> controllerSourcesInvalid{false};
-    bool lastBypassRequest = false;
     std::atomic<bool> bypassed{false};
+    bool bypassEntered = false;
     bool resetting = false;
     std::atomic<int> stateLoadCounter{0}; // odd while a state is being read
-    int resetCount = 0;
+    int resetCount = 0;                   // since the last rendered block
     double preparedSampleRate = 0;
-    int audioPreferences[k_NumAudioPreferences] = {};
+    std::atomic<int> audioPreferences[k_NumAudioPreferences] = {};
     AM_EngineMeters meters;
-    float inputLevels[k_MaxHostChannels] = {}, inputPeaks[k_MaxHostChannels] = {};
-    float outputLevels[k_MaxHostChannels] = {}, outputPeaks[k_MaxHostChannels] = {};
+    ChannelMeters inputMeters, outputMeters;
     float heldOutputPeak = 0;
     double heldOutputPeakSeconds = 0;
-    int inputMap[k_MaxHostChannels] = {}, outputMap[k_MaxHostChannels] = {};
-    bool passThrough[k_MaxHostChannels] = {};
-    int passThroughPosition = 0;
-    float channelPositions[k_MaxHostChannels] = {};
-    int arrangementCode = 0;
+    Arrangement arrangement = {};
     std::vector<std::unique_ptr<sampleDelay>> bypassDelays;
     AM_MidiEventQueue midiQueue;
+    std::atomic<bool> midiArrived{false};
 
     // State
     bool loadingState = false;
@@ -261,7 +304,7 @@ private:
 
     // Pages, MIDI learn and programs
     int currentPage = -1;
-    int currentParameter = -1;
+    std::atomic<int> currentParameter{-1};
     struct MidiLearnState;
-    std::unique_ptr<MidiLearnState> midiLearn;
+    std::shared_ptr<MidiLearnState> midiLearn;
 };

@@ -30,16 +30,19 @@ public:
     static constexpr int k_Capacity = 3072; // per block
 
     AM_MidiEventQueue();
-    bool push(const AM_MidiEvent& event);
+    /// Offsets before the block count as its start. False when the queue is full: the event is lost.
+    bool push(AM_MidiEvent event);
     void swap(); // audio thread, at the start of a block
     void sort(); // by timestamp; equal ones keep their order
-    const AM_MidiEvent* begin() const;
-    const AM_MidiEvent* end() const;
+    const AM_MidiEvent* begin() const { return reading.data(); }
+    const AM_MidiEvent* end() const { return reading.data() + readCount; }
 
 private:
-    std::vector<AM_MidiEvent> halves[2];
-    int readHalf = 0;
+    std::vector<AM_MidiEvent> reading, writing;
     int readCount = 0;
     int writeCount = 0;
     std::atomic_flag spinFlag = ATOMIC_FLAG_INIT;
+    // Room for sorting without allocation.
+    std::vector<AM_MidiEvent> sorted;
+    std::vector<uint64_t> sortKeys;
 };

@@ -10,6 +10,8 @@
 #include <fstream>
 #include <limits>
 #include <sstream>
+#include <thread>
+#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -155,6 +157,25 @@ BOOST_AUTO_TEST_CASE(formats) {
     AM_STD::debugLogWrite(format.c_str(), arguments);
     BOOST_CHECK_EQUAL(log.take(), expected + "\n");
     BOOST_CHECK_THROW(AM_STD::debugLog("%d %d", 1), const char*);
+}
+
+BOOST_AUTO_TEST_CASE(many_threads, *boost::unit_test::label("threads")) {
+    CapturedLog log;
+    constexpr int numThreads = 4, numMessages = 500;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < numThreads; ++i)
+        threads.emplace_back([] {
+            for (int message = 0; message < numMessages; ++message) {
+                void* block = AM_TRACKED_ALLOC(16);
+                AM_STD::debugLog("%s", "#");
+                AM_TRACKED_FREE(block);
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    std::string text = log.take();
+    std::erase(text, '\n');
+    BOOST_CHECK(text == std::string(numThreads * numMessages, '#')); // and no complaint about a lost block
 }
 
 BOOST_AUTO_TEST_CASE(assertions) {

@@ -1,0 +1,267 @@
+// Parameters, modules and pages for everybody outside the engine.
+
+#include "engine/AudioMan.h"
+#include "foundation/Log.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+/// What modules and products say when they ask for a parameter that isn't there.
+constexpr const char* k_NotHidden = "couldn't hide %s %s";
+constexpr const char* k_NotFound = "Couldn't find param object %s %s";
+
+void hide(AM_ParamInfo& info) {
+    info.flags = (info.flags & ~(AM_ParamFlag_Automatable | AM_ParamFlag_ModTarget)) | AM_ParamFlag_Hidden;
+}
+
+} // namespace
+
+AM_ParamInfo* AM_AudioMan::getParameterInfo(int index, bool mapped) {
+    if (!paraMan)
+        return nullptr;
+    return paraMan->getInfo(mapped ? paraMan->mapIndex(index) : index);
+}
+
+int AM_AudioMan::getNumParameters(bool mapped) {
+    return !paraMan ? 0 : mapped ? paraMan->getNumAutomatable() : paraMan->getNumParams();
+}
+
+int AM_AudioMan::getNumParameters() {
+    return getNumParameters(false);
+}
+
+int AM_AudioMan::getParameterAutomationIndex(int index) {
+    const AM_ParamInfo* info = getParameterInfo(index, false);
+    return info ? info->automationIndex : -1;
+}
+
+int AM_AudioMan::mapParameterIndex(int publishedIndex) {
+    return paraMan ? paraMan->mapIndex(publishedIndex) : -1;
+}
+
+// Values
+
+void AM_AudioMan::setParameterValue(int index, float value, bool mapped) {
+    const AM_ParamInfo* info = getParameterInfo(index, mapped);
+    if (!info)
+        return;
+    if (info->kind() == AM_Param_Meter) {
+        AM_STD::debugLog("type = k_meter!");
+        return;
+    }
+    if (info->kind() == AM_Param_Integer || info->kind() == AM_Param_Reference)
+        value = std::floor(value + 0.5f);
+    currentParameter = info->ParamID;
+    const float old = getParameterValue(info->ParamID, false);
+    if (value < old || value > old) // nothing for NaN
+        parameterInterface->setParameterByIndex(info->ParamID, value, context->sampleRateFloat, false);
+}
+
+void AM_AudioMan::setParameterValueNormalized(int index, float value, bool mapped) {
+    if (const AM_ParamInfo* info = getParameterInfo(index, mapped)) {
+        const float range = info->maxValue - info->minValue;
+        setParameterValue(index, range == 0 ? info->minValue : info->minValue + value * range, mapped);
+    }
+}
+
+float AM_AudioMan::getParameterValue(int index, bool mapped) {
+    return paraMan ? paraMan->getParamValue(index, mapped) : 0;
+}
+
+void* AM_AudioMan::getParameterText(int index) {
+    const AM_ParamInfo* info = getParameterInfo(index, false);
+    if (!info || info->kind() != AM_Param_Complex)
+        return nullptr;
+    AM_AudioObject* module = context->objectTable[info->moduleIndex];
+    void* data = module->getParameterPointer(info->indexInModule);
+    return data ? data : module->getParameterData(info->indexInModule);
+}
+
+void AM_AudioMan::setParameterText(int index, const void* data, int length) {
+    if (parameterInterface)
+        parameterInterface->setParameterValueComplex(index, data, length);
+}
+
+int AM_AudioMan::getParameterValueStrings(int index, const AM_ValueName*& names, bool mapped) {
+    const AM_ParamInfo* info = getParameterInfo(index, mapped);
+    return info ? paraMan->getParameterValueNames(info->ParamID, names) : 0;
+}
+
+const char* AM_AudioMan::getParameterValueString(int index, bool mapped) {
+    const AM_ValueName* names = nullptr;
+    const int count = getParameterValueStrings(index, names, mapped);
+    if (count > 0) {
+        const float entry = getParameterValue(index, mapped) - getParameterInfo(index, mapped)->minValue;
+        if (entry > -1 && entry < count)
+            return names[static_cast<int>(entry)].text;
+    }
+    return "n/a";
+}
+
+int AM_AudioMan::getValueForValueString(int index, const char* text, bool mapped) {
+    const AM_ValueName* names = nullptr;
+    const int count = getParameterValueStrings(index, names, mapped);
+    if (!paraMan)
+        return 0;
+    if (count <= 0) {
+        AM_STD::debugLog("ALERT: AM_AudioMan::getValueForValueString Param %d has no value strings", index);
+        return 0;
+    }
+    for (int i = 0; i < count; ++i)
+        if (!std::strcmp(names[i].text, text))
+            return static_cast<int>(getParameterInfo(index, mapped)->minValue) + i;
+    AM_STD::debugLog("ALERT: AM_AudioMan::getValueForValueString Param %d has no value %s", index, text);
+    return 0;
+}
+
+// Looking up parameters
+
+int AM_AudioMan::findParameterIndex(int moduleIndex, int indexInModule) {
+    for (int i = 0; i < getNumParameters(); ++i) {
+        const AM_ParamInfo* info = paraMan->getInfo(i);
+        if (info->moduleIndex == moduleIndex && info->indexInModule == indexInModule)
+            return i;
+    }
+    return -1;
+}
+
+AM_ParamInfo* AM_AudioMan::findParameterInfoByName(const char* shortId) {
+    for (int i = 0; i < getNumParameters(); ++i)
+        if (!std::strcmp(paraMan->getInfo(i)->shortName, shortId))
+            return paraMan->getInfo(i);
+    return nullptr;
+}
+
+AM_ParamInfo* AM_AudioMan::findParameterInfo(const char* module, const char* parameter) {
+    const int moduleIndex = getModuleIndex(module);
+    if (moduleIndex < 0)
+        return nullptr;
+    for (int i = 0; i < getNumParameters(); ++i) {
+        AM_ParamInfo* info = paraMan->getInfo(i);
+        if (info->moduleIndex == moduleIndex && !std::strcmp(info->shortName, parameter))
+            return info;
+    }
+    return nullptr;
+}
+
+int AM_AudioMan::getParameterIndex(const char* module, const char* parameter) {
+    if (const AM_ParamInfo* info = findParameterInfo(module, parameter))
+        return info->ParamID;
+    AM_STD::debugLog("ALERT: can't find param %s %s", module, parameter);
+    return -1;
+}
+
+// Modules
+
+int AM_AudioMan::getNumModules() {
+    return static_cast<int>(namesTable.size());
+}
+
+AM_ObjectNameRecord* AM_AudioMan::getModule(int index) {
+    return index >= 0 && index < getNumModules() ? &namesTable[index] : nullptr;
+}
+
+AM_ObjectNameRecord* AM_AudioMan::findModule(const char* shortId) {
+    return getModule(getModuleIndex(shortId));
+}
+
+int AM_AudioMan::getModuleIndex(const char* shortId) {
+    const auto found = std::find_if(namesTable.begin(), namesTable.end(), [=](const AM_ObjectNameRecord& record) {
+        return !std::strcmp(record.shortId, shortId);
+    });
+    return found == namesTable.end() ? -1 : static_cast<int>(found - namesTable.begin());
+}
+
+const char* AM_AudioMan::getModuleClassName(int objectIndex) {
+    const AM_AudioObject* object = getModuleObject(objectIndex);
+    return object ? object->getName() : "";
+}
+
+AM_AudioObject* AM_AudioMan::getModuleObject(int index) {
+    return getModule(index) ? objectTable[index] : nullptr;
+}
+
+AM_AudioObject* AM_AudioMan::findModuleObject(const char* text) {
+    for (int i = 0; i < getNumModules(); ++i)
+        if (!std::strcmp(namesTable[i].longName, text) || !std::strcmp(namesTable[i].shortId, text))
+            return objectTable[i];
+    return nullptr;
+}
+
+// What products change in the table while it is being built
+
+void AM_AudioMan::hideParameter(const char* module, const char* parameter) {
+    if (AM_ParamInfo* info = findParameterInfo(module, parameter))
+        hide(*info);
+    else
+        AM_STD::debugLog(k_NotHidden, module, parameter);
+}
+
+void AM_AudioMan::hideModuleParameters(const char* module) {
+    const int moduleIndex = getModuleIndex(module);
+    for (int i = 0; moduleIndex >= 0 && i < getNumParameters(); ++i)
+        if (paraMan->getInfo(i)->moduleIndex == moduleIndex)
+            hide(*paraMan->getInfo(i));
+}
+
+void AM_AudioMan::setParameterRange(const char* module, const char* parameter, float min, float max,
+                                    float defaultValue) {
+    AM_ParamInfo* info = findParameterInfo(module, parameter);
+    if (!info) {
+        AM_STD::debugLog(k_NotHidden, module, parameter);
+        return;
+    }
+    info->minValue = min;
+    info->maxValue = max;
+    info->defaultValue = defaultValue;
+}
+
+void AM_AudioMan::setParameterSortOrder(const char* module, const char* parameter, int order) {
+    AM_ParamInfo* info = findParameterInfo(module, parameter);
+    if (!info) {
+        AM_STD::debugLog(k_NotFound, module, parameter);
+        return;
+    }
+    info->flags |= AM_ParamFlag_Automatable;
+    info->sortOrder = order;
+}
+
+void AM_AudioMan::setParameterDefaultModSource(const char* module, const char* parameter, const char* source) {
+    if (AM_ParamInfo* info = findParameterInfo(module, parameter))
+        info->defaultValue = static_cast<float>(findModSource(source));
+    else
+        AM_STD::debugLog(k_NotFound, module, parameter);
+}
+
+void AM_AudioMan::extendParameterRange(const char* module, const char* parameter, int count) {
+    if (AM_ParamInfo* info = findParameterInfo(module, parameter))
+        info->maxValue += static_cast<float>(count);
+    else
+        AM_STD::debugLog(k_NotFound, module, parameter);
+}
+
+void AM_AudioMan::setParameterDefault(const char* module, const char* parameter, float value) {
+    if (AM_ParamInfo* info = findParameterInfo(module, parameter))
+        info->defaultValue = value;
+    else
+        AM_STD::debugLog("Couldn't find param object");
+}
+
+// The editor's page
+
+void AM_AudioMan::setPage(int page) {
+    if (page == currentPage)
+        return;
+    currentPage = page;
+    const AM_ParamInfo* info = findParameterInfo("PCore", "PAGE");
+    if (!info)
+        return;
+    setParameterValue(info->ParamID, static_cast<float>(page), false);
+    if (const HostCallback callback = hostCallback) {
+        callback(1, info->ParamID, hostCallbackData);
+        callback(0, page, hostCallbackData);
+    }
+}

@@ -1,0 +1,353 @@
+// Rendering: host blocks of any length become sub-blocks of whole chunks.
+
+#include "circuit/StopWatch.h"
+#include "engine/AudioMan.h"
+#include "foundation/Log.h"
+#include "foundation/Sanitise.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+constexpr int k_StereoInputRows = 4; // input and side input
+constexpr float k_Silence = 0.00001f;
+constexpr float k_SilenceDB = -120;
+constexpr float k_DBPerOctave = 6.037736f;
+
+constexpr int roundUpToChunks(int frames) {
+    return (frames + k_FramesPerChunk - 1) & ~(k_FramesPerChunk - 1);
+}
+
+float toDB(float level) {
+    return level < k_Silence ? k_SilenceDB : k_DBPerOctave * AM_math::fastLog2(level);
+}
+
+/// A ramp that starts with the gain as it is.
+void scale(float* target, const float* samples, int count, float gain, float step) {
+    const VF steps = VF(0, 1, 2, 3) * VF(step);
+    for (int i = 0; i < count; i += 4)
+        vf_store(target + i, AM_math::flushBadFloats(vf_load(samples + i)) * (VF(gain + i * step) + steps));
+}
+
+} // namespace
+
+void AM_AudioMan::process() {
+    const int frames = context->numFrames;
+    if (frames <= 0 || initState != 2)
+        return;
+    const std::lock_guard guard(instanceLock);
+    const int channels = std::clamp(pluginDescription.channelsPerBus, 1, k_MaxHostChannels);
+    stopWatch->measure(AM_StopWatch::Start, frames, context->sampleRate);
+    measureLevels(inputMeters, context->inputs, channels, meters.inputLevelDB, meters.inputPeakDB);
+    midiQueue.swap();
+    if (bypassed) {
+        enterBypass();
+    } else {
+        bypassEntered = false;
+        renderBlock(channels);
+    }
+    measureLevels(outputMeters, context->outputs, channels, meters.outputLevelDB, meters.outputPeakDB);
+    holdOutputPeak();
+    meters.midiActivity = midiArrived.exchange(false) ? 1 : meters.midiActivity * 0.97f;
+    paraMan->refreshMeters(frames);
+    stopWatch->measure(AM_StopWatch::Stop, frames, context->sampleRate);
+    paraMan->setCpuLoad(static_cast<float>(stopWatch->getCpuLoad()));
+}
+
+/// Silence. The block's events are dropped, so the notes that sound are released first.
+void AM_AudioMan::enterBypass() {
+    if (!bypassEntered && nextReceiver)
+        nextReceiver->receiveMidiEvent(AM_Midi_AllNotesOff, 0, 123, 0, 0);
+    bypassEntered = true;
+    silenceOutputs();
+}
+
+void AM_AudioMan::silenceOutputs() {
+    for (float* output : context->outputs)
+        if (output)
+            std::fill_n(output, context->numFrames, 0.f);
+}
+
+void AM_AudioMan::renderBlock(int channels) {
+    midiQueue.sort();
+    resetCount = 0;
+    if (controllerSourcesInvalid.exchange(false))
+        updateControllerSources();
+
+    if (!audioPreferences[k_Pref_BaseLatencyBuffer] && context->numFrames % k_FramesPerChunk)
+        requireLatencyBuffer();
+    const bool buffered = audioPreferences[k_Pref_BaseLatencyBuffer];
+    if (buffered != latencyBufferInUse)
+        clearLatencyBuffers();
+    latencyBufferInUse = buffered;
+
+    const int stateLoads = stateLoadCounter;
+    if (buffered && channels <= 2) {
+        renderSubBlocks(connectStereo(), buffered);
+    } else {
+        arrangeChannels();
+        renderSubBlocks(connectArranged(channels), buffered);
+        passThroughChannels(channels);
+    }
+    if (stateLoads != stateLoadCounter) {
+        // The block began in one state and ended in another.
+        silenceOutputs();
+        resetCount = 0;
+        resetting = true;
+        reset();
+        resetting = false;
+    }
+}
+
+void AM_AudioMan::requireLatencyBuffer() {
+    setPreference("BaseLatencyBuffer16", "YES");
+    if (!audioPreferences[k_Pref_BaseLatencyBuffer]) // an engine without a product has no preferences
+        setAudioPreference(k_Pref_BaseLatencyBuffer, 1);
+    AM_STD::debugLog("resetting base latency pref because num samples = %d", context->numFrames);
+    sendInterComMessage("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
+}
+
+void AM_AudioMan::clearLatencyBuffers() {
+    latencyBuffers = {};
+    pendingOutputFrames = 0;
+}
+
+AM_AudioMan::Block AM_AudioMan::connectStereo() const {
+    Block block = {};
+    block.numInputs = k_StereoInputRows;
+    if (context->inputs[0]) {
+        const auto connect = [&block](int row, float* const* pair) {
+            block.inputs[row] = pair[0];
+            block.inputs[row + 1] = pair[1] ? pair[1] : pair[0];
+        };
+        connect(0, context->inputs);
+        connect(2, context->sideInputs);
+    }
+    block.outputs[0] = context->outputs[0];
+    block.outputs[1] = context->outputs[1];
+    block.outputRows[1] = 1;
+    block.mono = !context->outputs[1] || context->outputs[1] == context->outputs[0];
+    block.numOutputs = block.mono ? 1 : 2;
+    return block;
+}
+
+/// With the latency buffer the host's output is what was rendered `pendingOutputFrames` earlier, and the
+/// engine hears the host's input so late that both delays together make one chunk.
+void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
+    const int frames = context->numFrames;
+    const int pending = pendingOutputFrames;
+    int waitingInput = buffered ? k_FramesPerChunk - pending : 0; // frames in the latency buffers
+    int received = 0;                                             // frames taken from the host's input
+    int handedOut = std::min(pending, frames);                    // frames written to the host's output
+
+    // Input is taken before output is written over it: hosts may use one buffer for both.
+    const auto receive = [&](int end) {
+        for (int row = 0; row < block.numInputs; ++row) {
+            float* waiting = latencyBuffers.input[row] + waitingInput;
+            if (block.inputs[row])
+                std::copy(block.inputs[row] + received, block.inputs[row] + end, waiting);
+            else
+                std::fill_n(waiting, end - received, 0.f);
+        }
+        waitingInput += end - received;
+        received = end;
+    };
+
+    receive(handedOut);
+    for (int i = 0; i < block.numOutputs; ++i) {
+        float* waiting = latencyBuffers.output[i];
+        if (block.outputs[i])
+            std::copy_n(waiting, handedOut, block.outputs[i]);
+        std::copy(waiting + handedOut, waiting + pending, waiting);
+    }
+    pendingOutputFrames = pending - handedOut;
+
+    const int toRender = roundUpToChunks(frames - handedOut);
+    const float gain = mainCircuit->getOutputPercent() * (block.mono ? 0.005f : 0.01f);
+    const float gainStep = toRender ? (gain - outputGain) / toRender : 0;
+    double nextBar = context->barStart + context->barLength;
+    if (context->songPosition > nextBar)
+        nextBar = context->songPosition + 16;
+
+    for (int rendered = 0; rendered < toRender;) {
+        const int length = std::min(toRender - rendered, k_FramesPerSubBlock);
+        const Advance advance = startSubBlock(length, nextBar);
+
+        const int direct = length - waitingInput;
+        for (int row = 0; row < block.numInputs; ++row) {
+            float* bus = std::copy_n(latencyBuffers.input[row], waitingInput, context->getBusRow(row));
+            if (block.inputs[row])
+                std::copy_n(block.inputs[row] + received, direct, bus);
+            else
+                std::fill_n(bus, direct, 0.f);
+        }
+        received += direct;
+        waitingInput = 0;
+        for (int row = block.numInputs; row < mainLoopChannels; ++row)
+            std::fill_n(context->getBusRow(row), k_FramesPerSubBlock, 0.f);
+
+        dispatchMidiEvents(rendered, rendered + length);
+        rendered += length;
+        context->chunksLeft = (toRender - rendered) / k_FramesPerChunk;
+        runMainCircuit(length / k_FramesPerChunk);
+        context->songPosition += advance.quarters;
+        context->swungPosition += advance.swung;
+
+        const int fresh = std::min(length, frames - handedOut);
+        receive(std::max(received, handedOut + fresh));
+        if (block.mono) {
+            float* bus = context->getBusRow(0);
+            AM_math::flushBadFloats(bus, 2 * k_FramesPerSubBlock);
+            for (int i = 0; i < length; ++i)
+                bus[i] += bus[i + k_FramesPerSubBlock];
+        }
+        for (int i = 0; i < block.numOutputs; ++i) {
+            if (block.outputRows[i] < 0)
+                continue;
+            float scaled[k_FramesPerSubBlock];
+            scale(scaled, context->getBusRow(block.outputRows[i]), length, outputGain, gainStep);
+            if (block.outputs[i])
+                std::copy_n(scaled, fresh, block.outputs[i] + handedOut);
+            std::copy(scaled + fresh, scaled + length, latencyBuffers.output[i]);
+        }
+        handedOut += fresh;
+        pendingOutputFrames += length - fresh;
+        outputGain += gainStep * length;
+    }
+    if (toRender)
+        outputGain = gain;
+    receive(frames);
+    carryOverMidiEvents(toRender);
+}
+
+void AM_AudioMan::runMainCircuit(int chunks) {
+    AM_ModuleEntry entry{};
+    entry.state = mainCircuit->getInstanceState(0);
+    entry.parameterBlock = mainCircuit->getParameterBlock();
+    entry.module = mainCircuit.get();
+    entry.runFlag = 2;
+    entry.flags = AM_ModuleEntry::Enabled | AM_ModuleEntry::Built;
+    mainCircuit->getProcessFunction()(0, chunks, entry, *context);
+    context->chunkClock += chunks;
+}
+
+// Transport
+
+AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames, double& nextBar) {
+    if (context->tempo < 10)
+        AM_STD::debugLog("bpm < 10.0 - %f", context->tempo);
+    const double seconds = frames * context->secondsPerFrame;
+    const double quarters = seconds * (context->tempo / 60);
+    context->newBar = context->songPosition + quarters >= nextBar;
+    if (context->newBar)
+        nextBar += context->barLength;
+    if (context->swingAmount > 0)
+        return {quarters, swing(quarters, seconds)};
+    context->swungTempo = context->tempo;
+    context->swungPosition = context->songPosition;
+    context->offBeat = 1;
+    context->swingPhase = context->swingShapedPhase = 0.5;
+    return {quarters, quarters};
+}
+
+/// The grid's steps come in pairs; the second one is late. Returns how far the swung position moves, in pairs.
+double AM_AudioMan::swing(double quarters, double seconds) {
+    static constexpr double stepsPerQuarter[] = {
+        16, 8, 4,   2,    1,     0.5,   0.25,     16 / 3.0, 8 / 3.0, 4 / 3.0,  2 / 3.0,  1 / 3.0,
+        6,  3, 1.5, 0.75, 0.375, 0.125, 1 / 12.0, 0.0625,   0.05,    1 / 24.0, 1 / 28.0, 0.03125};
+    const int base = std::clamp(context->swingBase, 0, static_cast<int>(std::size(stepsPerQuarter)) - 1);
+    const double pairsPerQuarter = stepsPerQuarter[base] / 2;
+    double origin = 0;
+    if (context->swingSync) {
+        const double pairsBeforeOrigin = (context->swingOrigin - context->songPosition) * pairsPerQuarter;
+        if (pairsBeforeOrigin > 0) {
+            context->swingOrigin -= std::ceil(pairsBeforeOrigin) / pairsPerQuarter;
+            context->swungPosition = context->songPosition;
+        }
+        origin = context->swingOrigin;
+    }
+    const double position = (context->songPosition - origin + quarters) * pairsPerQuarter;
+    const double pair = std::floor(position);
+    const double phase = position - pair;
+    const double amount = context->swingAmount * 0.01;
+    const double shaped = (amount * phase + 1 - amount) * phase;
+    context->swingPhase = phase;
+    context->swingShapedPhase = shaped;
+    context->offBeat = shaped > 0.5;
+    context->swungPosition = std::max(context->swungPosition, pair);
+    const double advance = pair + shaped - context->swungPosition;
+    context->swungTempo = std::max(advance * 60 / (seconds * pairsPerQuarter), 1.0);
+    return advance;
+}
+
+// Meters
+
+void AM_AudioMan::measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
+                                float& peakDB) {
+    constexpr float decay = 0.999f; // of the peak, per frame
+    constexpr float decay2 = decay * decay;
+    const VF laneWeights(decay2 * decay, decay2, decay, 1);
+    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
+    const int frames = context->numFrames;
+    float largestLevel = 0, largestPeak = 0;
+
+    for (int channel = 0; channel < k_MaxHostChannels; ++channel) {
+        float& level = channelMeters.levels[channel];
+        float& peak = channelMeters.peaks[channel];
+        const float* samples = channel < channels ? buffers[channel] : nullptr;
+        if (!samples) {
+            level = -1;
+            peak = 0;
+            continue;
+        }
+        VF peaks(0, 0, 0, peak), squares(0.f);
+        int i = 0;
+        for (; i + 4 <= frames; i += 4) {
+            const VF values = vf_load(samples + i);
+            peaks = vf_max(vf_and(values, noSign), peaks * VF(decay2 * decay2)); // NaN counts as nothing
+            squares += values * values;
+        }
+        peaks *= laneWeights;
+        peak = std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
+        float sum = squares[0] + squares[1] + squares[2] + squares[3];
+        for (; i < frames; ++i) {
+            peak = std::max(peak * decay, std::abs(samples[i]));
+            sum += samples[i] * samples[i];
+        }
+        level = std::sqrt(sum * 0.03f / frames) + 0.93f * std::max(level, 0.f);
+        if (!std::isfinite(level))
+            level = 0;
+        if (!std::isfinite(peak))
+            peak = 0;
+        largestLevel = std::max(largestLevel, level);
+        largestPeak = std::max(largestPeak, peak);
+    }
+    levelDB = toDB(largestLevel);
+    peakDB = toDB(largestPeak);
+}
+
+void AM_AudioMan::holdOutputPeak() {
+    constexpr double k_HoldSeconds = 4;
+    heldOutputPeakSeconds += context->numFrames * context->secondsPerFrame;
+    if (heldOutputPeakSeconds > k_HoldSeconds && heldOutputPeak > k_Silence)
+        heldOutputPeak *= 0.9f;
+    const float peak = *std::max_element(std::begin(outputMeters.peaks), std::end(outputMeters.peaks));
+    if (peak > heldOutputPeak) {
+        heldOutputPeak = peak;
+        heldOutputPeakSeconds = 0;
+    }
+}
+
+float AM_AudioMan::getInputMeterLevel(int channel) {
+    return channel >= 0 && channel < k_MaxHostChannels ? inputMeters.levels[channel] : -1;
+}
+
+float AM_AudioMan::getOutputMeterLevel(int channel) {
+    return channel >= 0 && channel < k_MaxHostChannels ? outputMeters.levels[channel] : -1;
+}
+
+void AM_AudioMan::setBypass(bool on) {
+    bypassed = on;
+}
