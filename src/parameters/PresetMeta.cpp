@@ -23,16 +23,6 @@ bool isBlank(char c) {
     return static_cast<unsigned char>(c) <= ' ';
 }
 
-/// Authors are stored as they are, but for quotes.
-std::string unescapeAuthor(std::string_view text) {
-    std::string result;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] != '\\' || i + 1 == text.size() || text[i + 1] != '\'')
-            result += text[i];
-    }
-    return result;
-}
-
 } // namespace
 
 std::string PresetMeta::escape(const std::string& text, int which) {
@@ -47,6 +37,21 @@ std::string PresetMeta::escape(const std::string& text, int which) {
     }
     if (text.ends_with('\\'))
         result += ' ';
+    return result;
+}
+
+std::string PresetMeta::unescape(std::string_view text, int which) {
+    std::string result;
+    if (parameters[which] != k_MetaAuthor) {
+        result = text;
+        AM_STD::unescape(result);
+        return result;
+    }
+    // Authors are stored as they are, but for quotes.
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '\\' || i + 1 == text.size() || text[i + 1] != '\'')
+            result += text[i];
+    }
     return result;
 }
 
@@ -79,12 +84,7 @@ PresetMeta::Block PresetMeta::read(std::string_view preset) {
         if (end == std::string_view::npos)
             continue;
         const std::string_view text = preset.substr(begin, end - begin);
-        if (parameters[which] == k_MetaAuthor) {
-            block.texts[which] = unescapeAuthor(text);
-        } else {
-            block.texts[which] = text;
-            AM_STD::unescape(block.texts[which]);
-        }
+        block.texts[which] = unescape(text, which);
         block.hasTexts = block.hasTexts || !text.empty();
         position = end + 1;
     }

@@ -17,6 +17,7 @@ inline constexpr std::string_view keys[numTexts] = {
 
 /// A text as it stands between the quotes: without anything that would end it or the whole block.
 std::string escape(const std::string& text, int which);
+std::string unescape(std::string_view text, int which);
 
 struct Block {
     std::array<std::string, numTexts> texts; // empty where the preset has none

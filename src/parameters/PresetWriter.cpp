@@ -91,7 +91,9 @@ PresetWriter::PresetWriter(AM_ParaMan& manager)
 
 /// A preset keeps its first author and, once somebody else saves it, the name of the preset it was made from.
 void PresetWriter::rememberOrigin() {
-    const std::string author = metaTexts[0].substr(0, manager.getCoreCapacity(k_MidiA) - 1);
+    // As it will be read: else the preset would seem to have changed hands.
+    const std::string author =
+        PresetMeta::unescape(PresetMeta::escape(metaTexts[0], 0), 0).substr(0, manager.getCoreCapacity(k_MidiA) - 1);
     if (author.empty())
         return;
     if (!*manager.getCoreText(k_MidiA))
