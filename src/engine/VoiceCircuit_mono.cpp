@@ -1,0 +1,162 @@
+// One note at a time: the bookkeeping for the last key played, and the routine for the lowest or highest held key.
+
+#include "engine/VoiceCircuit.h"
+#include "foundation/Log.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// Maps the notes of the call to stacks of voices. Each new note takes the stack behind the main one; in legato a
+/// note that joins another keeps its stack, and the envelopes go on.
+void AM_VoiceCircuitMin::noteBookkeeping(Call& call) {
+    const bool continuous = values.continuousEnv != 0;
+    const int limit = call.count * k_FramesPerChunk;
+    int noteOns = 0;
+    for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
+        if (note.time < 0)
+            AM_STD::debugLog("TimeStamp < 0 - %d", note.time);
+        const int event = std::max(note.time, 0) / k_FramesPerChunk;
+        const bool isNoteOn = note.velocity > 0;
+        if (isNoteOn) {
+            noteOns++;
+        } else {
+            constexpr int soon = 5;
+            for (int i = 0; i < numVoices; i++) {
+                AM_VoiceRecord& voice = voices[i];
+                if (voice.chunksTillNextEvent < soon && voice.nextVelocity > 0 && voice.nextNoteKey1 == note.key) {
+                    voice.nextVelocity = 0;
+                    voice.chunksTillNextEvent = AM_VoiceRecord::k_NoEvent;
+                }
+            }
+        }
+        for (int i = 0; i < call.stack; i++) {
+            const int sounding = continuous ? i : (call.mainVoice + i) % numVoices;
+            if (!isNoteOn) {
+                if (call.suppressStart)
+                    continue;
+                voices[sounding].chunksTillNextEvent = event;
+                voices[sounding].nextNoteKey1 = note.key;
+                voices[sounding].nextVelocity = 0;
+                call.releasedInCall = true;
+                continue;
+            }
+            int target = continuous ? i : (call.mainVoice + i + call.stack) % numVoices;
+            if (mode == Legato) {
+                const bool keyIsDown = voices[continuous ? i : call.mainVoice].nextVelocity != 0;
+                if (!keyIsDown || call.releasedInCall) {
+                    call.glideAllowed = false;
+                } else if (noteOns == 1 || !continuous) {
+                    call.suppressStart = true;
+                    target = sounding;
+                }
+            }
+            AM_VoiceRecord& voice = voices[target];
+            voice.nextNoteKey1 = note.key;
+            voice.stackIndex = i;
+            voice.nextVelocity =
+                call.suppressStart ? static_cast<int>(std::lround(voice.velocity * 127)) : note.velocity;
+            voice.chunksTillNextEvent = event;
+        }
+    }
+}
+
+void AM_VoiceCircuitMin::processMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    static_cast<AM_VoiceCircuitMin*>(entry.module)->playMono(firstChunk, numChunks, entry, context);
+}
+
+/// Plays the lowest or highest held key, or both, on the first voices, whatever the order in which they came.
+void AM_VoiceCircuitMin::playMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    constexpr int noKey = 150;
+    Call call{firstChunk, numChunks, entry, context};
+    beginCall(call);
+    if (voices[0].playing == AM_VoiceRecord::Free)
+        lastMonoKey = 0;
+
+    const int limit = numChunks * k_FramesPerChunk;
+    for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
+        for (int i = 0; i < call.stack; i++) {
+            if (note.velocity > 0) {
+                voices[i].stackIndex = i;
+                voices[i].nextVelocity = note.velocity;
+            }
+            voices[i].chunksTillNextEvent = note.time / k_FramesPerChunk;
+        }
+    }
+    call.lowKey = noKey;
+    call.highKey = 0;
+    for (int key = 0; key < 128; key++) {
+        if (noteScheduler.getHeldCount(key) == 0)
+            continue;
+        call.lowKey = std::min(call.lowKey, key);
+        call.highKey = key;
+    }
+    call.keyIsHeld = call.lowKey != noKey;
+    if (call.keyIsHeld && (mode == Mono || mode == Legato)) {
+        const int played = values.notePriority == 1 ? call.lowKey : call.highKey;
+        call.lowKey = call.highKey = played;
+        call.retrigger = mode == Mono && played != lastMonoKey;
+        lastMonoKey = played;
+    }
+
+    context.currentVoice = 0;
+    walkVoices(call, &AM_VoiceCircuitMin::handleMonoEvent);
+}
+
+int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
+    AM_VoiceRecord& voice = voices[index];
+    if (index >= call.stack)
+        return AM_VoiceRecord::k_NoEvent;
+    int key = call.lowKey + values.transpose;
+    int key2 = call.highKey + values.transpose;
+    float pitch = static_cast<float>(key);
+    float pitch2 = static_cast<float>(key2);
+    if (values.tuningMode == 1) {
+        key = std::clamp(key, 0, 127);
+        key2 = std::clamp(key2, 0, 127);
+        pitch = values.tuningTable[key];
+        pitch2 = values.tuningTable[key2];
+    }
+    pitch += 12;
+    pitch2 += 12;
+    const float velocity = voice.nextVelocity / 127.0f;
+
+    if (!call.keyIsHeld) {
+        lastMonoKey = 0;
+        if (voice.playing == AM_VoiceRecord::Sounding) {
+            voice.fadeRate = 1 / 512.0f;
+            voice.fadeCounter = 127;
+            voice.gate = false;
+            voice.keyPressure = keyPressure[std::clamp(voice.noteIndex, 0, 127)];
+            voice.nextVelocity = 0;
+            tellVoices(call.context, index, 0, velocity, pitch);
+        }
+        return AM_VoiceRecord::k_NoEvent;
+    }
+
+    const bool continues = values.continuousEnv && voice.playing == AM_VoiceRecord::Sounding && !voice.retriggerAsNew;
+    voice.retriggerAsNew = false;
+    float startVelocity = voice.velocity;
+    if (!voice.gate) {
+        startVelocity = velocity;
+        call.retrigger = true;
+    }
+    voice.gate = true;
+    const bool glides = noteHasSounded && (values.glide > 0 || values.glide2 > 0);
+    const float from = 1 - values.glideRange * 0.01f;
+    if (voice.pitch != pitch) {
+        voice.glideStart = voice.pitch;
+        voice.glideProgress = from;
+    }
+    if (voice.pitch2 != pitch2) {
+        voice.glideStart2 = voice.pitch2;
+        voice.glideProgress2 = from;
+    }
+    startVoice(voice, key, pitch, pitch2, startVelocity);
+    alternate = -alternate;
+    voice.alternate = alternate;
+    if (!glides)
+        startGlide(voice, false, 0);
+    if (call.retrigger)
+        tellVoices(call.context, index, continues ? 3 : 1, velocity, pitch);
+    return AM_VoiceRecord::k_NoEvent;
+}

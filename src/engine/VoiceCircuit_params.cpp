@@ -1,0 +1,432 @@
+// The voice circuit's parameters: tables, names, cells, and what a change of mode or voice count does.
+
+#include "circuit/EngineServices.h"
+#include "engine/VoiceCircuit.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstring>
+#include <span>
+
+namespace {
+
+enum OwnParam {
+    k_Voices,
+    k_Voicing,
+    k_Mode,
+    k_GlideMode,
+    k_Glide,
+    k_Glide2,
+    k_GlideRange,
+    k_BendUp,
+    k_BendDown,
+    k_Drift,
+    k_TuningMode,
+    k_TuningName,
+    k_TuningTable,
+    k_Transpose,
+    k_FineTune,
+    k_StackDetune1,
+    k_StackDetune8 = 22,
+    k_NotePriority,
+    k_MultiCore,
+    k_ContinuousEnv,
+    k_RemoteNote,
+    k_RemoteVelocity,
+    k_KeysPressed,
+    k_ArpSync,
+    k_ArpOrder,
+    k_ArpLoop,
+    k_ArpOctave,
+    k_ArpLoopLength,
+    k_ArpGlide,
+    k_ArpRunning,
+    k_ArpSteps,
+    k_NumOwnParams = k_ArpSteps + 96
+};
+constexpr int k_ParamsWithoutArp = k_ArpSync;
+constexpr int k_ReducedParams = k_StackDetune1;
+
+struct Row {
+    const char* shortName;
+    const char* name;
+    int type;
+    float min, max, defaultValue;
+    uint32_t flags;
+    uint32_t flagsWithoutArp; // a block routine that has no arpeggiator depends on more parameters
+};
+
+// clang-format off
+constexpr Row table[k_ArpSteps] = {
+    // short id  long name         kind   min  max default flags      without arpeggiator
+    {"Voices",  "Voices",          0,       0,   2,   1,   0x84,      0xA4},
+    {"Voicing", "Voice Stack",     0,       1,   8,   1,   0x84,      0xA4},
+    {"Mode",    "Mode",            0,       0,   4,   0,   0xA4,      0xA4},
+    {"PortaM",  "GlideMode",       0,       0,   1,   0,   0xA4,      0xA4},
+    {"Porta",   "Glide",           1,       0, 100,   0,   0xF,       0xF},
+    {"Porta2",  "Glide2",          1,    -100, 100,   0,   0xF,       0xF},
+    {"PRange",  "PortaRange",      1,       0, 100, 100,   0xF,       0xF},
+    {"PB",      "PitchBend Up",    0,       0,  24,   2,   0,         0x4},
+    {"PBD",     "PitchBend Down",  0,       0,  24,   2,   0,         0x4},
+    {"Drft",    "Drift",           0,       0,   1,   1,   0,         0},
+    {"MTunS",   "TuningMode",      0,       0,   1,   0,   0,         0},
+    {"MTunN",   "Tuning",          0x604,   0,  64,   0,   0x8000080, 0x8000080},
+    {"MTunT",   "TuningTable",     0x104,   0, 512,   1,   0x80,      0x80},
+    {"Trsp",    "Transpose",       0,     -24,  24, -12,   0,         0x4},
+    {"FTun",    "FineTuneCents",   1,    -100, 100,   0,   0,         0x4},
+    {"Vc1",     "Voice1",          1,     -24,  24,   0,   0,         0},
+    {"Vc2",     "Voice2",          1,     -24,  24,   0,   0,         0},
+    {"Vc3",     "Voice3",          1,     -24,  24,   0,   0,         0},
+    {"Vc4",     "Voice4",          1,     -24,  24,   0,   0,         0},
+    {"Vc5",     "Voice5",          1,     -24,  24,   0,   0,         0},
+    {"Vc6",     "Voice6",          1,     -24,  24,   0,   0,         0},
+    {"Vc7",     "Voice7",          1,     -24,  24,   0,   0,         0},
+    {"Vc8",     "Voice8",          1,     -24,  24,   0,   0,         0},
+    {"Prior",   "Note Priority",   0,       0,   2,   0,   0,         0xA0},
+    {"MuCore",  "MultiCore",       0,       0,   1,   0,   0x8080,    0x8080},
+    {"ContEn",  "ContinuousEnv",   0,       0,   1,   0,   0x80,      0x80},
+    {"RNote",   "RemoteNote",      0,       0, 127,   0,   0,         0},
+    {"RVel",    "RemoteVel",       0,       0, 127,   0,   0x80,      0x80},
+    {"KeyP",    "KeyPressed",      0x104,   0,  16,   1,   0x400,     0x400},
+    {"ArSc",    "Arp Sync",        0,       0,  16,   4,   0,         0},
+    {"ArOrd",   "Arp Order",       0,       0,   1,   0,   0,         0},
+    {"ArLp",    "Arp Loop",        0,       0,   3,   0,   0,         0},
+    {"ArOct",   "Arp Octave",      0,       0,   2,   1,   0,         0},
+    {"ArLL",    "Arp Loop Length", 0,       1,  16,  16,   0,         0},
+    {"ArTr",    "Arp Glide",       0,       0,   1,   0,   0,         0},
+    {"ArRun",   "Arp Running",     3,       0,  15,   0,   0,         0},
+};
+
+constexpr Row stepTable[6] = {
+    {"Agte",  "Arp Gate",         0,    0,   5, 2, 0,   0},
+    {"Atrp",  "Arp Transpose",    0,  -12,  12, 0, 0,   0},
+    {"Avoc",  "Arp Voices",       0,    0,   6, 1, 0,   0},
+    {"Amul",  "Arp Duration",     0,    1,   4, 1, 0,   0},
+    {"Amod",  "Arp Step Control", 0,    0,   3, 0, 0,   0},
+    {"AMDpt", "Arp Step Mod",     1, -100, 100, 0, 0x7, 0},
+};
+// clang-format on
+
+const AM_ValueName voiceAmounts[] = {{"few"}, {"medium"}, {"many"}};
+const AM_ValueName voiceCounts[] = {{"2"}, {"3"}, {"4"}, {"5"}, {"6"}, {"8"}, {"12"}, {"16"}};
+const AM_ValueName modes[] = {{"poly"}, {"retrigger"}, {"legato"}, {"arpeggiator"}, {"duo"}};
+const AM_ValueName modesWithoutArp[] = {{"poly"}, {"mono"}, {"legato"}, {"duo"}};
+const AM_ValueName glideModes[] = {{"time"}, {"rate"}};
+const AM_ValueName priorities[] = {{"last"}, {"lowest"}, {"highest"}};
+const AM_ValueName arpSyncs[] = {{"1/64"},      {"1/32"},     {"1/16"},     {"1/8"},      {"1/4"},     {"1/2"},
+                                 {"1/1"},       {"1/32 dot"}, {"1/16 dot"}, {"1/8 dot"},  {"1/4 dot"}, {"1/2 dot"},
+                                 {"1/16 trip"}, {"1/8 trip"}, {"1/4 trip"}, {"1/2 trip"}, {"1/1 trip"}};
+const AM_ValueName arpOrders[] = {{"by note"}, {"as played"}, {"F -->"}, {"B <--"}};
+const AM_ValueName arpLoops[] = {{"F -->"}, {"B <--"}, {"FB <->"}, {"BF >-<"}};
+const AM_ValueName stepControls[] = {{"next"}, {"same"}, {"first"}, {"last"}};
+const std::array<AM_ValueName, 25> transposes = [] {
+    std::array<AM_ValueName, 25> names;
+    for (int i = 0; i < 25; i++)
+        AM_STD::sprintv(names[i].text, "%d", i - 12);
+    return names;
+}();
+
+AM_ParamInfo makeInfo(const Row& row) {
+    return AM_ParamInfo(row.shortName, row.name, row.type, row.min, row.max, row.defaultValue).withFlags(row.flags);
+}
+
+} // namespace
+
+AM_VoiceCircuitMin::AM_VoiceCircuitMin(AM_EngineServices* owner, const char* name, int voices, int reservedRecords,
+                                       int channels, int channel)
+    : AM_CircuitObject(owner, name, channels, channel), ownParamCount(k_NumOwnParams),
+      numVoices(std::clamp(voices, 1, k_MaxVoices)), workers(*this, numVoices, channels + channel) {
+    removeControllerPorts();
+    voiceCopies = numVoices;
+    lastSettings.fill(-1000);
+    configure(AM_Type_Circuit | AM_Type_MidiReceiver | AM_Type_VoiceEventReceiver, numParameters + ownParamCount,
+              channels, 9, 9);
+}
+
+AM_VoiceCircuitMin::~AM_VoiceCircuitMin() = default;
+
+void AM_VoiceCircuitMin::reduceTo(int params, int outputs) {
+    const int circuitParams = getNumCircuitParams();
+    ownParamCount = params;
+    configure(AM_Type_Circuit | AM_Type_MidiReceiver, circuitParams + params, numChannels, outputs, outputs);
+}
+
+void AM_VoiceCircuitMin::disableArpeggiator() {
+    noArpeggiator = true;
+    reduceTo(k_ParamsWithoutArp, 8);
+}
+
+void AM_VoiceCircuitMin::setConstantOutput(bool reduce) {
+    constantOutput = true;
+    if (reduce)
+        reduceTo(k_ReducedParams, 5);
+}
+
+void AM_VoiceCircuitMin::useReducedModes() {
+    reducedModes = true;
+    reduceTo(k_ReducedParams, 4);
+}
+
+void AM_VoiceCircuitMin::setModeNames(const AM_ValueName* names, int count) {
+    modeNames = names;
+    modeNameCount = count;
+}
+
+void AM_VoiceCircuitMin::setGlideTimeSpread(const float* const* spread, int count) {
+    glideSpreadTable = spread;
+    glideSpreadCount = count;
+}
+
+AM_ParamInfo* AM_VoiceCircuitMin::getParameterInfo(int index) {
+    const int own = index - getNumCircuitParams();
+    if (own < 0)
+        return AM_CircuitObject::getParameterInfo(index);
+    if (own >= ownParamCount)
+        return nullptr;
+    if (own >= k_ArpSteps) {
+        const int step = (own - k_ArpSteps) / 6 + 1;
+        const Row& row = stepTable[(own - k_ArpSteps) % 6];
+        answer = makeInfo(row);
+        AM_STD::sprintv(answer.shortName, "%s%d", row.shortName, step);
+        AM_STD::sprintv(answer.name, "%s%d", row.name, step);
+    } else {
+        answer = makeInfo(table[own]);
+        if (noArpeggiator)
+            answer.flags = table[own].flagsWithoutArp;
+        if (own == k_Voices && voiceCountSelector) {
+            answer.maxValue = 7;
+            answer.defaultValue = 5;
+        } else if (own == k_Mode) {
+            answer.maxValue = modeNames ? modeNameCount - 1.0f : reducedModes ? 2.0f : noArpeggiator ? 3.0f : 4.0f;
+        } else if (own == k_ContinuousEnv && continuousEnvDefault) {
+            answer.defaultValue = 1;
+        }
+    }
+    answer.ParamID = index;
+    return &answer;
+}
+
+int AM_VoiceCircuitMin::getParameterValueNames(int index, const AM_ValueName*& names) {
+    const int own = index - getNumCircuitParams();
+    if (own < 0)
+        return AM_CircuitObject::getParameterValueNames(index, names);
+    std::span<const AM_ValueName> list;
+    switch (own < k_ArpSteps ? own : k_ArpSteps + (own - k_ArpSteps) % 6) {
+    case k_Voices:
+        list = voiceCountSelector ? std::span<const AM_ValueName>(voiceCounts) : voiceAmounts;
+        break;
+    case k_Mode:
+        if (modeNames)
+            list = {modeNames, static_cast<std::size_t>(modeNameCount)};
+        else if (reducedModes)
+            list = std::span<const AM_ValueName>(modesWithoutArp).first(3);
+        else
+            list = noArpeggiator ? std::span<const AM_ValueName>(modesWithoutArp) : modes;
+        break;
+    case k_GlideMode:
+        list = glideModes;
+        break;
+    case k_NotePriority:
+        list = priorities;
+        break;
+    case k_ArpSync:
+        list = arpSyncs;
+        break;
+    case k_ArpOrder:
+        list = arpOrders;
+        break;
+    case k_ArpLoop:
+        list = arpLoops;
+        break;
+    case k_ArpSteps + 1:
+        list = transposes;
+        break;
+    case k_ArpSteps + 4:
+        list = stepControls;
+        break;
+    }
+    names = list.data();
+    return static_cast<int>(list.size());
+}
+
+void* AM_VoiceCircuitMin::getParameterPointer(int index) {
+    const int own = index - getNumCircuitParams();
+    if (own < 0)
+        return AM_CircuitObject::getParameterPointer(index);
+    if (own >= ownParamCount)
+        return nullptr;
+    if (own >= k_ArpSteps) {
+        Values::Step& step = values.steps[(own - k_ArpSteps) / 6];
+        void* const cells[] = {&step.gate, &step.transpose, &step.voices, &step.duration, &step.control, &step.mod};
+        return cells[(own - k_ArpSteps) % 6];
+    }
+    if (own >= k_StackDetune1 && own <= k_StackDetune8)
+        return &values.stackDetune[own - k_StackDetune1];
+    switch (own) {
+    case k_Voices:
+        return &values.voices;
+    case k_Voicing:
+        return &values.voicing;
+    case k_Mode:
+        return &values.mode;
+    case k_GlideMode:
+        return &values.glideMode;
+    case k_Glide:
+        return &values.glide;
+    case k_Glide2:
+        return &values.glide2;
+    case k_GlideRange:
+        return &values.glideRange;
+    case k_BendUp:
+        return &values.bendUp;
+    case k_BendDown:
+        return &values.bendDown;
+    case k_Drift:
+        return &values.drift;
+    case k_TuningMode:
+        return &values.tuningMode;
+    case k_TuningName:
+        return values.tuningName;
+    case k_TuningTable:
+        return values.tuningTable;
+    case k_Transpose:
+        return &values.transpose;
+    case k_FineTune:
+        return &values.fineTune;
+    case k_NotePriority:
+        return &values.notePriority;
+    case k_MultiCore:
+        return &values.multiCore;
+    case k_ContinuousEnv:
+        return &values.continuousEnv;
+    case k_RemoteNote:
+        return &values.remoteNote;
+    case k_RemoteVelocity:
+        return &values.remoteVelocity;
+    case k_KeysPressed:
+        return values.keysPressed;
+    case k_ArpSync:
+        return &values.arpSync;
+    case k_ArpOrder:
+        return &values.arpOrder;
+    case k_ArpLoop:
+        return &values.arpLoop;
+    case k_ArpOctave:
+        return &values.arpOctave;
+    case k_ArpLoopLength:
+        return &values.arpLoopLength;
+    case k_ArpGlide:
+        return &values.arpGlide;
+    default:
+        return &values.arpRunning;
+    }
+}
+
+void AM_VoiceCircuitMin::getModulationOutputName(int output, AM_ModSourceRecord& record) {
+    static constexpr struct {
+        const char* name;
+        int flags;
+    } outputs[] = {{"Gate", 0x410000},     {"Velocity", 0x30000}, {"Pressure", 0x40000},
+                   {"KeyFollow", 0x20001}, {"KeyFollow2", 0x1},   {"Alternate", 0x1},
+                   {"Random", 0xA0000},    {"StackVoice", 0x1},   {"ArpModulator", 0xA0001}};
+    if (output == 7 && constantOutput)
+        record.set("Constant", outputs[output].flags);
+    else if (output >= 0 && output < 9)
+        record.set(outputs[output].name, outputs[output].flags);
+    else
+        record.set(AM_STD::formatText("%s %d", name, output).c_str(), 0xA0000);
+}
+
+int AM_VoiceCircuitMin::resolveMode() const {
+    if (!modeNames)
+        return values.mode;
+    static constexpr struct {
+        const char* name;
+        Mode mode;
+    } known[] = {{"Poly", Poly}, {"poly", Poly},     {"mono", Mono},  {"legato", Legato}, {"arpeggiator", Arpeggiator},
+                 {"duo", Duo},   {"unison", Unison}, {"poly2", Poly2}};
+    if (values.mode >= 0 && values.mode < modeNameCount)
+        for (const auto& candidate : known)
+            if (std::strcmp(modeNames[values.mode].text, candidate.name) == 0)
+                return candidate.mode;
+    return mode;
+}
+
+/// Gives the note scheduler its slots.
+void AM_VoiceCircuitMin::applyMode() {
+    mode = resolveMode();
+    values.voicing = std::max(values.voicing, 1);
+    const int allSlots = std::min(numVoices, note_scheduler::maxSlots);
+    switch (mode) {
+    case Poly:
+    case Poly2: {
+        static constexpr int counts[] = {2, 3, 4, 5, 6, 8, 12, 16};
+        const int wanted = voiceCountSelector ? counts[std::clamp(values.voices, 0, 7)]
+                                              : numVoices >> (2 - std::clamp(values.voices, 0, 2));
+        const int groups = std::min(std::max(wanted, 2), numVoices) / values.voicing;
+        noteScheduler.monoMode = groups <= 1;
+        noteScheduler.voiceLimit = std::clamp(groups, 1, note_scheduler::maxSlots);
+        break;
+    }
+    case Mono:
+    case Legato:
+        noteScheduler.monoMode = values.notePriority == 0;
+        noteScheduler.voiceLimit = values.notePriority == 0 ? 1 : allSlots;
+        break;
+    case Arpeggiator:
+    case Duo:
+        noteScheduler.monoMode = noArpeggiator || mode == Duo;
+        noteScheduler.voiceLimit = noteScheduler.monoMode ? allSlots : 16;
+        if (!noteScheduler.monoMode)
+            arp = {};
+        break;
+    }
+    noteScheduler.reset();
+}
+
+void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleRate) {
+    const int own = index - getNumCircuitParams();
+    if (own < 0) {
+        AM_CircuitObject::parameterChanged(index, value, sampleRate);
+        return;
+    }
+    if (own == k_RemoteVelocity && !owner->isRestoringValues()) {
+        owner->getMidiInput()->handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(values.remoteNote), value, 0);
+        return;
+    }
+    if (own != k_Voices && own != k_Voicing && own != k_Mode && own != k_NotePriority && own != k_ContinuousEnv)
+        return;
+    const std::array<int, 5> settings = {values.voices, values.voicing, values.mode, values.notePriority,
+                                         values.continuousEnv};
+    if (settings == lastSettings)
+        return;
+    lastSettings = settings;
+    applyMode();
+
+    AM_ProcessContext& context = *owner->getProcessContext();
+    for (int i = 0; i < numVoices; i++) {
+        AM_VoiceRecord& voice = voices[i];
+        voice.gate = false;
+        voice.nextVelocity = 0;
+        voice.chunksTillNextEvent = AM_VoiceRecord::k_NoEvent;
+        if (voice.playing != AM_VoiceRecord::Sounding)
+            continue;
+        fadeOut(voice, 31);
+        tellVoices(context, i, 2, 0, 0);
+    }
+    restartNotes();
+}
+
+void AM_VoiceCircuitMin::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    AM_CircuitObject::receiveMessage(sender, message, value, data);
+    constexpr int lastRevisionWithHalfCents = 2405;
+    if (message == AM_Message_PresetRevision && value >= 1 && value <= lastRevisionWithHalfCents) {
+        const int parameter = getNumCircuitParams() + k_FineTune;
+        const float cents = getParameter(parameter);
+        setParameter(parameter, 2 * cents, true);
+        AM_STD::debugLog("AM_VoiceCircuitMin::receiveMessage setting TuningCents to %f", cents);
+    }
+}

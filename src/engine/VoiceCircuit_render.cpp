@@ -1,0 +1,163 @@
+// One voice for some chunks: its modulation sources, its fades, then its modules.
+
+#include "engine/VoiceCircuit.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int pitchWheelBuffer = 2; // of the main loop, the first circuit that takes modulation buffers
+constexpr float perSemitone = 1 / 64.0f;
+
+enum Source { Gate, Velocity, Pressure, KeyFollow, KeyFollow2, Alternate, Random, Stack };
+
+/// A glide in KeyFollow units: where it stands and how far it moves per 4 frames.
+struct Ramp {
+    float value, step;
+};
+
+Ramp advanceGlide(float& progress, float from, float target, float length, bool byRate, int chunks,
+                  float secondsPerFrame) {
+    if (progress >= 1)
+        return {target, 0};
+    constexpr float octaves = 64 / 12.0f;
+    const float distance = target - from;
+    float rate = chunks * secondsPerFrame / (length * length * length);
+    if (byRate && distance != 0)
+        rate /= std::fabs(distance) * octaves;
+    const float start = distance * progress + from;
+    progress = std::min(progress + rate * chunks, 1.0f); // a glide without length has arrived
+    return {start, (distance * progress + from - start) / (chunks * k_ValuesPerChunk)};
+}
+
+} // namespace
+
+void AM_VoiceCircuitMin::setRouteSources(const AM_VoiceRecord& voice, int lastValue, AM_ProcessContext& context) const {
+    const float detune = numModOutputs > 5 ? values.stackDetune[voice.stackIndex & 7] : 0;
+    const float wheel = context.getModulationRow(pitchWheelBuffer)[lastValue];
+    const float offset =
+        (wheel < 0 ? values.bendDown : values.bendUp) * perSemitone + values.fineTune * 0.01f * perSemitone;
+    const auto set = [&](int source, float value) {
+        if (source < numModOutputs)
+            context.getModulationRow(firstModBuffer + source)[lastValue] = value;
+    };
+    set(Gate, voice.gateLevel);
+    set(Velocity, voice.velocity);
+    set(Pressure, voice.keyPressure);
+    set(KeyFollow, offset + (detune + voice.pitch - 64) * perSemitone);
+    set(KeyFollow2, offset + (detune + voice.pitch2 - 64) * perSemitone);
+}
+
+void AM_VoiceCircuitMin::writeSources(int firstChunk, int numChunks, int index, AM_ProcessContext& context) {
+    AM_VoiceRecord& voice = voices[index];
+    const int first = firstChunk * k_ValuesPerChunk;
+    const int steps = numChunks * k_ValuesPerChunk;
+    const float* wheel = context.getModulationRow(pitchWheelBuffer) + first;
+    const float bend = (wheel[0] < 0 ? values.bendDown : values.bendUp) * perSemitone;
+    const float fineTune = values.fineTune * 0.01f * perSemitone;
+    const float detune = numModOutputs > 5 ? values.stackDetune[voice.stackIndex & 7] : 0;
+
+    float lengthFactor = 1;
+    if (glideSpreadTable && *glideSpreadTable && glideSpreadCount >= 1)
+        lengthFactor += 0.9f * (*glideSpreadTable)[index % glideSpreadCount];
+    const auto follow = [&](float pitch) { return (detune + pitch - 64) * perSemitone; };
+    const bool byRate = values.glideMode == 1;
+    Ramp key = advanceGlide(voice.glideProgress, follow(voice.glideStart), follow(voice.pitch),
+                            values.glide * 0.01f * lengthFactor, byRate, numChunks, context.secondsPerFrameFloat);
+    Ramp key2 = advanceGlide(voice.glideProgress2, follow(voice.glideStart2), follow(voice.pitch2),
+                             std::max((values.glide2 + values.glide) * 0.01f * lengthFactor, 0.0f), byRate, numChunks,
+                             context.secondsPerFrameFloat);
+
+    float scratch[k_ValuesPerSubBlock];
+    const auto getRow = [&](int source) {
+        return source < numModOutputs ? context.getModulationRow(firstModBuffer + source) + first : scratch;
+    };
+
+    const float pressureStep =
+        std::clamp((keyPressure[std::clamp(voice.noteIndex, 0, 127)] - voice.keyPressure) / steps, -0.0003f, 0.0003f);
+    float* pressure = getRow(Pressure);
+    for (int i = 0; i < steps; i++)
+        pressure[i] = voice.keyPressure += pressureStep;
+
+    float* gate = getRow(Gate);
+    for (int i = 0; i < steps; i++) {
+        gate[i] = voice.gateLevel * voice.gateLevel;
+        voice.gateLevel -= voice.fadeRate;
+        if (voice.gateLevel < 0) {
+            voice.gateLevel = 0;
+            voice.fadeRate = 0;
+        }
+    }
+
+    float* keyFollow = getRow(KeyFollow);
+    float* keyFollow2 = getRow(KeyFollow2);
+    for (int i = 0; i < steps; i++) {
+        keyFollow[i] = bend * wheel[i] + key.value + fineTune;
+        keyFollow2[i] = bend * wheel[i] + key2.value + fineTune;
+        key.value += key.step;
+        key2.value += key2.step;
+    }
+
+    std::fill_n(getRow(Velocity), steps, voice.velocity);
+    if (numModOutputs > 5) {
+        std::fill_n(getRow(Alternate), steps, voice.alternate);
+        std::fill_n(getRow(Random), steps, voice.random);
+        std::fill_n(getRow(Stack), steps, voice.stackSpread);
+    }
+}
+
+void AM_VoiceCircuitMin::renderVoice(int firstChunk, int numChunks, int index, const AM_ModuleEntry& entry,
+                                     AM_ProcessContext& context) {
+    if (numChunks <= 0)
+        return;
+    AM_VoiceRecord& voice = voices[index];
+    const int lastValue = (firstChunk + numChunks) * k_ValuesPerChunk - 1;
+    const int bufferCount = context.modulationBufferCount;
+
+    // Modules start from the values that this voice had last.
+    for (int i = firstModBuffer + numModOutputs; i < bufferCount; i++)
+        std::fill_n(context.getModulationRow(i), lastValue + 1, voice.modValues[i]);
+    if (context.routeCapacity != 0) {
+        setRouteSources(voice, lastValue, context);
+        applyRoutes(context, lastValue);
+    }
+    context.currentNote = voice.noteIndex;
+    context.currentVelocity = static_cast<int>(voice.velocity * 127);
+    writeSources(firstChunk, numChunks, index, context);
+
+    context.sourceActivity[firstModBuffer] = 1;
+    if (voice.fadeCounter < AM_VoiceRecord::k_NoFade) {
+        voice.fadeCounter -= numChunks;
+        if (voice.fadeCounter <= 0) {
+            voice.fadeCounter = 0;
+            voice.fadeRate = 0;
+            voice.gateLevel = 0;
+            context.sourceActivity[firstModBuffer] = 0;
+            if (voice.playing == AM_VoiceRecord::Stolen)
+                voice.playing = AM_VoiceRecord::Free;
+        }
+    }
+
+    const int offset = childStrideWords * index;
+    const int chunksBefore = firstChunk - callFirst;
+    int ended = 0;
+    for (int slot : getOrder()) {
+        AM_ModuleEntry copy = getEntry(slot);
+        copy.state = static_cast<uint32_t*>(copy.state) + offset;
+        copy.voiceIndex = static_cast<uint8_t>(index);
+        copy.voiceStateOffset = offset;
+        copy.runFlag = entry.runFlag;
+        copy.flags = (copy.flags & ~AM_ModuleEntry::EndOfVoice) | ended;
+        copy.setFadeCounter(std::max(copy.getFadeCounter() - chunksBefore, 0));
+        runModule(firstChunk, numChunks, copy, context);
+        ended = copy.flags & AM_ModuleEntry::EndOfVoice;
+    }
+    if (ended)
+        voice.playing = AM_VoiceRecord::Free;
+    if (context.routeCapacity != 0)
+        restoreRoutes(context);
+
+    for (int i = 0; i < bufferCount; i++)
+        voice.modValues[i] = context.getModulationRow(i)[lastValue];
+}

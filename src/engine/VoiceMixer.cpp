@@ -1,0 +1,184 @@
+#include "engine/VoiceMixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int stealChunks = 28;
+constexpr float attackPerFrame = 1 / 64.0f;
+
+AM_ParamInfo table[] = {
+    AM_ParamInfo("Pan", "Pan", 1, -100, 100, 0).withFlags(0xF).validated(),
+    AM_ParamInfo("Vol", "Volume", 1, 0, 100, 30).withFlags(0xF).validated(),
+    AM_ParamInfo("Gate", "Gate", 0, 0, 0, 0).withFlags(0x10110).validated(),
+    AM_ParamInfo("VCA", "VCA", 0, 0, 0, 0).withFlags(0x500010).validated(),
+    AM_ParamInfo("ModSrc", "Modulation", 0, 0, 0, 0).withFlags(0x10).validated(),
+    AM_ParamInfo("ModDpt", "ModDepth", 1, -100, 100, 0).withFlags(0xF).validated(),
+    AM_ParamInfo("PanSrc", "PanModulation", 0, 0, 0, 0).withFlags(0x10).validated(),
+    AM_ParamInfo("PanDpt", "PanModDepth", 1, -100, 100, 0).withFlags(0xF).validated(),
+    AM_ParamInfo("AttS", "AttackSmooth", 0, 0, 1, 1).validated(),
+};
+constexpr int numParams = std::size(table);
+const AM_ValueName offOn[] = {{"off"}, {"on"}};
+
+} // namespace
+
+AM_SimpleVoiceMixer::AM_SimpleVoiceMixer(AM_EngineServices* owner, const char* name, int inputMode, int outputChannel)
+    : AM_AudioObject(owner, name), inputMode(inputMode), outputChannel(outputChannel) {
+    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, numParams, inputMode, 0, 0);
+}
+
+void AM_SimpleVoiceMixer::linkToMaster(int offset, AM_SimpleVoiceMixer* newMaster) {
+    inputOffset = offset;
+    master = newMaster;
+}
+
+int AM_SimpleVoiceMixer::getAttackSmooth() const {
+    const AM_SimpleVoiceMixer* source = master ? master : this;
+    return static_cast<Parameters*>(source->getParameterBlock())->attackSmooth;
+}
+
+AM_ParamInfo* AM_SimpleVoiceMixer::getParameterInfo(int index) {
+    return index >= 0 && index < numParams ? &table[index] : nullptr;
+}
+
+int AM_SimpleVoiceMixer::getParameterValueNames(int index, const AM_ValueName*& names) {
+    if (index != 8)
+        return 0;
+    names = offOn;
+    return 2;
+}
+
+void* AM_SimpleVoiceMixer::getParameterPointer(int index) {
+    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
+    void* const cells[numParams] = {&p.pan,      &p.volume,    &p.gate,     &p.vca,         &p.modSource,
+                                    &p.modDepth, &p.panSource, &p.panDepth, &p.attackSmooth};
+    return index >= 0 && index < numParams ? cells[index] : nullptr;
+}
+
+AM_SimpleVoiceMixer::State& AM_SimpleVoiceMixer::getVoiceState(int voice) const {
+    return *reinterpret_cast<State*>(reinterpret_cast<char*>(state) + voice * voiceStride);
+}
+
+void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
+    State& mixer = getVoiceState(voice);
+    if (type == 1) {
+        mixer.restart = 1;
+        mixer.stealCount = 0;
+    } else if (type == 2) {
+        mixer.stealCount = stealChunks;
+        mixer.stealLevel = 1;
+    }
+}
+
+void AM_SimpleVoiceMixer::prepare() {
+    for (int voice = 0; voice < voiceCount; voice++) {
+        getVoiceState(voice).restart = 1;
+        getVoiceState(voice).stealCount = 0;
+    }
+}
+
+void AM_SimpleVoiceMixer::reset(AM_ProcessContext& context) {
+    getVoiceState(0).restart = 1;
+}
+
+AM_ProcessFunction AM_SimpleVoiceMixer::getProcessFunction() {
+    return inputMode == 2 ? mix<2> : mix<1>;
+}
+
+template <int inputs>
+void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    const auto& mixer = *static_cast<const AM_SimpleVoiceMixer*>(entry.module);
+    const Parameters& p = entry.getParameters<Parameters>();
+    State& s = entry.getState<State>();
+    const int first = firstChunk * k_ValuesPerChunk;
+    const int steps = numChunks * k_ValuesPerChunk;
+    const int firstFrame = firstChunk * k_FramesPerChunk;
+    const int frames = numChunks * k_FramesPerChunk;
+
+    float pan = p.panDepth * context.getModulationRow(p.panSource)[first] + p.pan;
+    if (mixer.panDepthAsPan && p.panSource == 0)
+        pan = p.panDepth;
+    const float x = std::clamp(pan, -100.0f, 100.0f) * 0.005f + 0.5f; // equal power
+    const float left = std::sqrt(1 - x) * p.volume * 0.01f;
+    const float right = std::sqrt(x) * p.volume * 0.01f;
+
+    const int vcaBuffer = context.selectableSourceCount > 0 ? context.selectableSources[p.vca] : 0;
+    const float* vca = context.getModulationRow(vcaBuffer) + first;
+    const float* modulation = context.getModulationRow(p.modSource) + first;
+    const float depth = p.modDepth * 0.01f;
+
+    const bool immediate = s.restart && !mixer.getAttackSmooth();
+    if (s.restart) {
+        entry.flags &= ~AM_ModuleEntry::EndOfVoice;
+        s = {};
+    }
+    // A linked mixer only confirms the end that its master has found.
+    bool mayEnd = true;
+    if (mixer.inputOffset != 0) {
+        mayEnd = entry.flags & AM_ModuleEntry::EndOfVoice;
+        entry.flags &= ~AM_ModuleEntry::EndOfVoice;
+    }
+
+    float faded[k_ValuesPerSubBlock];
+    if (s.stealCount != 0) {
+        s.stealCount -= numChunks;
+        if (s.stealCount <= 0) {
+            s.stealCount = 0;
+            entry.flags |= AM_ModuleEntry::EndOfVoice;
+        }
+        const float end = std::max(s.stealLevel - static_cast<float>(numChunks) / stealChunks, 0.0f);
+        const float step = (end - s.stealLevel) / steps;
+        for (int i = 0; i < steps; i++) {
+            s.stealLevel += step;
+            faded[i] = s.stealLevel * s.stealLevel * vca[i];
+        }
+        s.stealLevel = end;
+        vca = faded;
+    }
+    if (mayEnd && context.sourceActivity[vcaBuffer] == 0)
+        entry.flags |= AM_ModuleEntry::EndOfVoice;
+
+    if (immediate) {
+        s.gainLeft = left;
+        s.gainRight = right;
+        s.vcaLevel = (depth * modulation[0] + 1) * vca[0];
+        s.attackRamp = 1;
+    }
+    const float stepLeft = (left - s.gainLeft) / frames;
+    const float stepRight = (right - s.gainRight) / frames;
+
+    float* in = context.getBusRow(entry.inputChannel + mixer.inputOffset) + firstFrame;
+    float* inRight = inputs == 2 ? in + k_FramesPerSubBlock : in;
+    float* outLeft = context.getBusRow(mixer.outputChannel) + firstFrame;
+    float* outRight = outLeft + k_FramesPerSubBlock;
+    for (int i = 0; i < steps; i++) {
+        const float target = (depth * modulation[i] + 1) * vca[i];
+        const float step = (target - s.vcaLevel) * 0.25f;
+        float level[4];
+        for (int frame = 0; frame < 4; frame++)
+            level[frame] = s.vcaLevel + step * (frame + 1);
+        s.vcaLevel = level[3];
+        if (s.attackRamp < 1) {
+            for (float& frameLevel : level) {
+                s.attackRamp = std::min(s.attackRamp + attackPerFrame, 1.0f);
+                frameLevel *= s.attackRamp;
+            }
+        }
+        for (int frame = 0; frame < 4; frame++) {
+            outLeft[frame] += level[frame] * in[frame] * (s.gainLeft + stepLeft * (frame + 1));
+            outRight[frame] += level[frame] * inRight[frame] * (s.gainRight + stepRight * (frame + 1));
+        }
+        for (int frame = 0; frame < 4; frame++)
+            in[frame] = inRight[frame] = 0; // the next voice uses the same rows
+        s.gainLeft += stepLeft * 4;
+        s.gainRight += stepRight * 4;
+        in += 4;
+        inRight += 4;
+        outLeft += 4;
+        outRight += 4;
+    }
+    s.gainLeft = left;
+    s.gainRight = right;
+}

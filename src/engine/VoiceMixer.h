@@ -1,0 +1,59 @@
+#pragma once
+
+#include "circuit/AudioObject.h"
+
+/// The last module of a voice: multiplies it by its amplitude source, pans it and adds it to the voice circuit's
+/// output. It ends voices whose amplitude source has fallen silent, and fades out stolen ones.
+class AM_SimpleVoiceMixer final : public AM_AudioObject {
+public:
+    /// inputMode: 1 mono, 2 stereo. outputChannel: the left one of two.
+    AM_SimpleVoiceMixer(AM_EngineServices* owner, const char* name, int inputMode, int outputChannel);
+
+    /// A linked mixer reads rows further on and leaves the end of the voice to its master.
+    void linkToMaster(int inputOffset, AM_SimpleVoiceMixer* master);
+    bool isMaster() const { return !master; }
+    void* getMasterParameterBlock() const { return master ? master->getParameterBlock() : nullptr; }
+    int getAttackSmooth() const;
+    void setPanDepthAsPan(bool on) { panDepthAsPan = on; }
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    AM_ParamInfo* getParameterInfo(int index) override;
+    int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void* getParameterPointer(int index) override;
+    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
+    AM_ProcessFunction getProcessFunction() override;
+    void prepare() override;
+    void reset(AM_ProcessContext& context) override;
+
+private:
+    struct Parameters {
+        float pan;    // -100 to 100
+        float volume; // percent
+        int32_t gate;
+        int32_t vca; // position in the list of selectable sources
+        int32_t modSource;
+        float modDepth; // percent
+        int32_t panSource;
+        float panDepth; // percent
+        int32_t attackSmooth;
+    };
+    struct State {
+        int32_t restart; // the gains start afresh
+        float gainLeft, gainRight;
+        float vcaLevel;
+        int32_t stealCount; // chunks left, 0 for none
+        float stealLevel;
+        float attackRamp;
+    };
+
+    template <int inputs>
+    static void mix(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    State& getVoiceState(int voice) const;
+
+    int inputMode;
+    int outputChannel;
+    int inputOffset = 0;
+    bool panDepthAsPan = false; // without a pan source the depth is the pan
+    AM_SimpleVoiceMixer* master = nullptr;
+};

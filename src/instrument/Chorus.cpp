@@ -1,0 +1,112 @@
+#include "instrument/Chorus.h"
+
+#include "circuit/EngineServices.h"
+#include "instrument/DelayLine.h"
+#include "instrument/ParameterTable.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// clang-format off
+AM_ParamInfo table[] = {
+    // short id        name      kind  min  max default flags
+    parameterRow("Cent", "Center",   1,    0, 100, 20, 0xF),
+    parameterRow("Sped", "Speed",    1,    0, 100, 50, 0xF),
+    parameterRow("Dpth", "Depth",    1,    0, 100, 50, 0xF),
+    parameterRow("FeeB", "Feedback", 1, -100, 100,  0, 0xF),
+    parameterRow("Mix",  "Mix",      1,    0, 100,  0, 0xF),
+};
+// clang-format on
+
+constexpr double secondsForBothLines = 0.4;
+
+} // namespace
+
+AM_Chorus::AM_Chorus(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
+    configure(AM_Type_Bypassable | AM_Type_PerChannel, std::size(table), 2, 0, 0);
+}
+
+AM_ParamInfo* AM_Chorus::getParameterInfo(int index) {
+    return index >= 0 && index < numParameters ? &table[index] : nullptr;
+}
+
+void* AM_Chorus::getParameterPointer(int index) {
+    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
+    void* const cells[] = {&p.center, &p.speed, &p.depth, &p.feedback, &p.mix};
+    return index >= 0 && index < numParameters ? cells[index] : nullptr;
+}
+
+void AM_Chorus::prepare() {
+    const double sampleRate = std::max(owner->getProcessContext()->sampleRate, 44100.0);
+    const int size = static_cast<int>(secondsForBothLines * sampleRate);
+    buffers.resize(numInstances);
+    for (int instance = 0; instance < numInstances; instance++) {
+        buffers[instance].assign(size, 0.0f);
+        State& state = *static_cast<State*>(getInstanceState(instance));
+        state.lines = buffers[instance].data();
+        state.length = size / 2 - 4; // the first position stands once more behind the last one
+        state.write = 0;
+    }
+}
+
+void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    const Parameters& p = entry.getParameters<Parameters>();
+    State& state = entry.getState<State>();
+    const float sampleRate = context.sampleRateFloat;
+    const float center = (p.center / 100 * 7.5f + 2.5f) * sampleRate / 1000; // frames
+    const float depth = p.depth / 100 * center * 0.75f;
+    const float speed = p.speed / 100;
+    const float sweep = depth * 2 / ((7 * speed * speed + 1) * sampleRate);
+    const float feedback = p.feedback / 100;
+    const float mix = p.mix / 100;
+    const int distance = static_cast<int>(center);
+
+    if (state.offset > depth) {
+        state.swapped = !state.swapped;
+        state.offset = -state.offset;
+        state.fraction = 1 - state.fraction;
+    }
+
+    const int firstFrame = firstChunk * k_FramesPerChunk;
+    float* nearing = state.lines;
+    float* leaving = state.lines + state.length + 4;
+    const float* in[2] = {context.getBusRow(entry.inputChannel) + firstFrame,
+                          context.getBusRow(entry.inputChannel + 1) + firstFrame};
+    float* out[2] = {context.getBusRow(entry.outputChannel) + firstFrame,
+                     context.getBusRow(entry.outputChannel + 1) + firstFrame};
+    if (state.swapped) {
+        std::swap(nearing, leaving);
+        std::swap(in[0], in[1]);
+        std::swap(out[0], out[1]);
+    }
+    const auto wrap = [length = state.length](int position) {
+        return position >= length ? position - length : position < 0 ? position + length : position;
+    };
+
+    for (int frame = 0; frame < numChunks * k_FramesPerChunk; frame++) {
+        state.fraction += sweep;
+        if (state.fraction >= 1) {
+            state.fraction -= 1;
+            state.offset++;
+        }
+        state.write++;
+        const float g = state.fraction;
+        const int a = wrap(state.write - distance + state.offset);
+        const int b = wrap(state.write - distance - state.offset);
+        const float nearEcho = (1 - g) * nearing[a] + g * nearing[a + 1];
+        const float farEcho = (1 - g) * leaving[b + 1] + g * leaving[b];
+
+        const float nearInput = in[0][frame], farInput = in[1][frame];
+        nearing[state.write] = toLine(nearInput + feedback * nearEcho);
+        leaving[state.write] = toLine(farInput + feedback * farEcho);
+        if (state.write >= state.length) {
+            nearing[0] = nearing[state.write];
+            leaving[0] = leaving[state.write];
+            state.write = 0;
+        }
+        out[0][frame] = nearInput * (1 - mix) + nearEcho * mix;
+        out[1][frame] = farInput * (1 - mix) + farEcho * mix;
+    }
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "circuit/AudioObject.h"
+
+#include <vector>
+
+/// A stereo chorus: each channel hears its own delay line at a slowly moving distance, one nearing while the other
+/// moves away.
+class AM_Chorus final : public AM_AudioObject {
+public:
+    AM_Chorus(AM_EngineServices* owner, const char* name);
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    AM_ParamInfo* getParameterInfo(int index) override;
+    void* getParameterPointer(int index) override;
+    AM_ProcessFunction getProcessFunction() override { return render; }
+    void prepare() override;
+
+private:
+    struct Parameters {
+        float center, speed, depth, feedback, mix; // percent
+    };
+    struct State {
+        float* lines;    // left, then right; null before prepare
+        int32_t length;  // of one line
+        int32_t write;   // position of the last frame written
+        int32_t offset;  // of the read points from the centre, in frames
+        float fraction;  // of a frame, on top of the offset
+        int32_t swapped; // which channel nears
+    };
+
+    static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+
+    std::vector<std::vector<float>> buffers; // per instance
+};

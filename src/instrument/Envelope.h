@@ -1,0 +1,43 @@
+#pragma once
+
+#include "circuit/AudioObject.h"
+
+/// An envelope per voice: attack or hold, decay, a sustain that can fall or rise, release. A modulation source.
+class AM_Envelope final : public AM_AudioObject {
+public:
+    AM_Envelope(AM_EngineServices* owner, const char* name);
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    AM_ParamInfo* getParameterInfo(int index) override;
+    int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void* getParameterPointer(int index) override;
+    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
+    AM_ProcessFunction getProcessFunction() override;
+    void getModulationOutputName(int output, AM_ModSourceRecord& record) override;
+
+private:
+    enum Stage : int32_t { Attack, Decay, Sustain, Release, Off, Hold = 6 };
+
+    struct Parameters {
+        int32_t mode; // 0 and 2 curved, 1 and 3 straight; 2 and 3 hold in place of the attack
+        float attack, decay, sustain, fallRise, release, velocity; // percent
+        int32_t velocitySource;
+    };
+    struct State {
+        float velocity; // 0 to 1, of the note
+        float output;
+        float time;        // seconds in this stage
+        float rate;        // 1 / length of the stage; while sustaining its slope
+        int32_t remaining; // groups of 4 frames left in this stage
+        int32_t stage;
+        float releaseLevel; // the output when the key was released
+    };
+    struct Levels;
+
+    static void enter(State& state, Stage stage, double seconds, double sampleRate);
+    static void startSustain(State& state, const Parameters& parameters, double sampleRate);
+    template <bool curved> static float getLevel(const State& state, const Levels& levels);
+    template <bool curved>
+    static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+};

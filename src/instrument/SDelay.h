@@ -1,0 +1,68 @@
+#pragma once
+
+#include "circuit/AudioObject.h"
+
+#include <vector>
+
+class AM_SDelayWriteHead;
+
+/// The read heads of a stereo delay in time with the host: gives the delayed pair. A write head, which runs later,
+/// feeds the lines and makes the mix.
+class AM_SDelay final : public AM_AudioObject {
+public:
+    AM_SDelay(AM_EngineServices* owner, const char* name);
+
+    /// Write heads that are switched off and on together with the delay.
+    void addWriteHead(AM_AudioObject* head);
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    AM_ParamInfo* getParameterInfo(int index) override;
+    int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void* getParameterPointer(int index) override;
+    AM_ProcessFunction getProcessFunction() override { return render; }
+    int getLinkedObjects(AM_AudioObject**& objects) override;
+    void prepare() override;
+
+private:
+    friend class AM_SDelayWriteHead;
+
+    struct Parameters {
+        int32_t syncLeft, syncRight;
+        float feedback, crossfeed, mix; // percent
+        float led;                      // meter: the level, 9 and 10 while it is held down
+    };
+    /// The DC blocker in front of a line.
+    struct Blocker {
+        float lastInput, output;
+        float run(float input, float keep);
+    };
+    struct State {
+        float* lines;   // left, then right; null before prepare
+        int32_t length; // of one line
+        int32_t write;
+        Blocker left, right;
+        float level; // of what goes into the lines
+        float gain;  // falls while the level is above 1
+    };
+
+    static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+
+    std::vector<float> buffer;
+    std::vector<AM_AudioObject*> writeHeads;
+};
+
+/// Writes the dry signal, feedback and crossfeed into the lines of a delay, and mixes dry and delayed.
+class AM_SDelayWriteHead final : public AM_AudioObject {
+public:
+    AM_SDelayWriteHead(AM_SDelay* delay, AM_EngineServices* owner, const char* name);
+
+    int getStateSize() override { return sizeof(int32_t); }
+    int getParameterBlockSize() override { return sizeof(int32_t); }
+    AM_ProcessFunction getProcessFunction() override { return render; }
+
+private:
+    static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+
+    AM_SDelay* delay;
+};

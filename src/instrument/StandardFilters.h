@@ -1,0 +1,49 @@
+#pragma once
+
+#include "circuit/AudioObject.h"
+
+/// A four-pole filter per voice: two state-variable stages in a row, as low-pass, band-pass or high-pass.
+class AM_StandardFilters final : public AM_AudioObject {
+public:
+    AM_StandardFilters(AM_EngineServices* owner, const char* name);
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    AM_ParamInfo* getParameterInfo(int index) override;
+    int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void* getParameterPointer(int index) override;
+    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
+    AM_ProcessFunction getProcessFunction() override;
+    void prepare() override;
+
+private:
+    struct Parameters {
+        int32_t type;
+        float cutoff;    // semitones, less 12
+        float resonance; // percent
+        float drive;     // percent
+        float cutoffMod1;
+        int32_t modSource1;
+        float cutoffMod2;
+        int32_t modSource2;
+        int32_t keySource;
+        float keyFollow; // percent
+        float autoFM;    // percent
+        float click;     // percent
+    };
+    /// One state-variable stage.
+    struct Stage {
+        float low, band;
+    };
+    struct State {
+        int32_t fresh; // start over with the next call
+        Stage first, second;
+        float secondInput;  // the first stage's output of the frame before
+        float inputAverage; // for AutoFM
+        float level;        // of the second stage's band, for Drive
+    };
+    enum Tap { Low, Band, High };
+
+    template <Tap tap>
+    static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+};
