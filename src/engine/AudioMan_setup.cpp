@@ -208,8 +208,10 @@ int AM_AudioMan::getNumInstances() {
 // The host
 
 void AM_AudioMan::setHostCallback(HostCallback callback, void* userData) {
-    hostCallback = nullptr;
-    hostCallbackData = userData;
+    if (callback) { // without one the data stays: the timer may be about to call the last one
+        hostCallback = nullptr;
+        hostCallbackData = userData;
+    }
     hostCallback = callback;
 }
 
