@@ -5,7 +5,6 @@
 #include <cstring>
 #include <memory>
 #include <new>
-#include <source_location>
 #include <type_traits>
 
 // Aligned working buffers that remember who asked for them. What is still alive when the library goes is reported in
@@ -24,14 +23,14 @@ struct TrackedDelete {
 /// An array of plain values in tracked memory.
 template <class Value> using TrackedArray = std::unique_ptr<Value[], TrackedDelete>;
 
-/// All bits zero. `where` is the caller.
+/// All bits zero. The place is the caller's; clang 14 has no std::source_location.
 template <class Value>
-TrackedArray<Value> trackedArray(size_t count, std::source_location where = std::source_location::current()) {
+TrackedArray<Value> trackedArray(size_t count, const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
     static_assert(std::is_trivially_copyable_v<Value> && std::is_trivially_destructible_v<Value>);
     if (count > static_cast<size_t>(PTRDIFF_MAX) / sizeof(Value))
         throw std::bad_array_new_length();
     constexpr size_t alignment = alignof(Value) > 16 ? alignof(Value) : 16;
-    void* block = trackedAlloc(count * sizeof(Value), alignment, where.file_name(), static_cast<int>(where.line()));
+    void* block = trackedAlloc(count * sizeof(Value), alignment, file, line);
     return TrackedArray<Value>(block ? static_cast<Value*>(std::memset(block, 0, count * sizeof(Value))) : nullptr);
 }
 

@@ -70,7 +70,6 @@ void CodeWriter::writeStatement(std::span<ScriptResult> results) {
     if (!results.empty())
         deliver(0, results);
     clear(0);
-    nextFloat = nextInt = 0;
 }
 
 void CodeWriter::writeOperators(int start) {

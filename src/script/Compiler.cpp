@@ -35,8 +35,9 @@ constexpr OperatorText binaryOperators[] = {
 
 } // namespace
 
-void ScriptCompiler::compileSection() {
+ScriptText ScriptCompiler::compileSection() {
     compile(Mode::Section, {});
+    return source;
 }
 
 bool ScriptCompiler::compile(Mode mode, std::span<ScriptResult> results, int* numValues) {
@@ -67,7 +68,8 @@ void ScriptCompiler::charge(int work) {
 
 /// The code of what was read since the last complete statement, calls for example, must not run.
 void ScriptCompiler::dropStatement(const Construct& construct) {
-    machine.code.resize(static_cast<size_t>(construct.statementCode));
+    machine.code.resize(construct.statementCode);
+    machine.keyWords.removeSymbols(construct.statementCode);
     writer.clear(construct.firstEntry);
 }
 
@@ -79,7 +81,7 @@ void ScriptCompiler::statementEnded(Construct& construct) {
         return;
     if (construct.elseAllowed) {
         source.skipSpace();
-        if (source.text.substr(static_cast<size_t>(source.position), 4) == "else" && !isWordCharacter(source.peek(4)))
+        if (source.text.substr(source.position, 4) == "else" && !isWordCharacter(source.peek(4)))
             return;
     }
     construct.closed = true;
@@ -130,6 +132,7 @@ void ScriptCompiler::readWord(Construct& construct) {
     word += takeWord();
     if (word.size() > maxWord)
         throw ScriptError{Script_WordTooLong};
+    charge(wordWork);
 
     if (isObjectPath()) {
         construct.elseAllowed &= !isStart;
@@ -156,7 +159,7 @@ void ScriptCompiler::readWord(Construct& construct) {
     construct.elseAllowed &= !isStart;
     if (source.peek() != '(')
         return; // kept: with the next word it may mean something
-    const AM_FunctionEntry* function = machine.keyWords.findFunction(word);
+    const AM_FunctionEntry* function = findFunction(word);
     if (!function)
         throw ScriptError{Script_UnknownFunction};
     word.clear();
@@ -171,7 +174,7 @@ std::string ScriptCompiler::takeWord() {
     const int begin = source.position;
     while (isWordCharacter(source.peek()))
         ++source.position;
-    return std::string(source.text.substr(static_cast<size_t>(begin), static_cast<size_t>(source.position - begin)));
+    return std::string(source.text.substr(begin, (source.position - begin)));
 }
 
 int ScriptCompiler::getType(std::string_view word) {
@@ -450,11 +453,30 @@ bool ScriptCompiler::readLoop(Construct& construct) {
     writer.emit(Op_BranchFalse, condition.valueRegister);
 
     // The step stands before the body but runs behind it.
-    const int stepBegin = source.position;
+    std::string step;
+    if (!takeStep(step))
+        return false;
+    compile(Mode::Statement, construct.results);
+    const ScriptText behindLoop = std::exchange(source, {step, 0, source.line});
+    compile(Mode::Statement, {});
+    source = behindLoop;
+
+    writer.emit(Op_Branch, 0, 0, top - writer.codeIndex());
+    writer.endBranchHere(branch);
+    for (int k = branch; k < writer.codeIndex(); ++k)
+        if (std::exchange(machine.code[k].openBreak, false))
+            writer.endBranchHere(k);
+    debugLog("Finished FOR in line %d\n", source.line);
+    return true;
+}
+
+/// Up to behind the ")" of the for statement, which ends the step as a ";" does. False when the text ended.
+bool ScriptCompiler::takeStep(std::string& step) {
+    const int begin = source.position;
     for (int open = 0; open > 0 || source.peek() != ')';) {
         if (source.atEnd())
             return false;
-        if (source.position - stepBegin >= maxStep)
+        if (source.position - begin >= maxStep)
             throw ScriptError{Script_StepTooLong};
         open += source.peek() == '(' ? 1 : source.peek() == ')' ? -1 : 0;
         if (source.atLineEnd())
@@ -462,21 +484,8 @@ bool ScriptCompiler::readLoop(Construct& construct) {
         else
             ++source.position;
     }
-    const std::string step(
-        source.text.substr(static_cast<size_t>(stepBegin), static_cast<size_t>(source.position - stepBegin)));
+    step = std::string(source.text.substr(begin, source.position - begin)) + ';';
     ++source.position;
-    compile(Mode::Statement, construct.results);
-    const std::string stepStatement = step + ';';
-    const ScriptText behindLoop = std::exchange(source, {stepStatement, 0, source.line});
-    compile(Mode::Statement, {});
-    source = behindLoop;
-
-    writer.emit(Op_Branch, 0, 0, top - writer.codeIndex());
-    writer.endBranchHere(branch);
-    for (int k = branch; k < writer.codeIndex(); ++k)
-        if (std::exchange(machine.code[static_cast<size_t>(k)].openBreak, false))
-            writer.endBranchHere(k);
-    debugLog("Finished FOR in line %d\n", source.line);
     return true;
 }
 
@@ -509,7 +518,7 @@ void ScriptCompiler::readReturn(Construct& construct) {
 void ScriptCompiler::readFunction(Construct& construct) {
     if (functionDefined)
         throw ScriptError{Script_SecondFunction};
-    if (!writer.isEmpty() || machine.keyWords.findFunction(construct.word))
+    if (!writer.isEmpty() || findFunction(construct.word))
         throw ScriptError{Script_NameTaken};
     functionDefined = true;
     const std::string name = std::exchange(construct.word, {});
@@ -535,7 +544,7 @@ void ScriptCompiler::readFunction(Construct& construct) {
             compile(Mode::Statement, {&result, 1});
             writer.emit(Op_Return); // always: a branch of the last statement may lead here
         } catch (const ScriptError&) {
-            machine.keyWords.removeSymbol(symbol); // nobody may call half a function
+            machine.keyWords.removeSymbols(branch); // nobody may call half a function
             throw;
         }
         inLoop = wasInLoop;
@@ -545,6 +554,11 @@ void ScriptCompiler::readFunction(Construct& construct) {
     machine.leaveScope();
     if (complete)
         statementEnded(construct);
+}
+
+const AM_FunctionEntry* ScriptCompiler::findFunction(const std::string& name) {
+    charge(static_cast<int>(machine.keyWords.items.symbols.size()));
+    return machine.keyWords.findFunction(name);
 }
 
 /// From the "(" to behind the ")". False when the text ended.
@@ -588,10 +602,10 @@ void ScriptCompiler::readCall(std::string_view signature, ByteCode call) {
         (signature[0] != 'F' && signature[0] != 'I'))
         throw ScriptError{Script_BadSignature};
     for (int k = 0; k < numParameters; ++k) {
-        const size_t type = std::string_view("FIfi").find(signature[static_cast<size_t>(k) + 1]);
+        const size_t type = std::string_view("FIfi").find(signature[k + 1]);
         if (type == std::string_view::npos)
             throw ScriptError{Script_BadSignature};
-        wanted[static_cast<size_t>(k)].type = static_cast<int>(type);
+        wanted[k].type = static_cast<int>(type);
     }
 
     int floatBase = writer.nextFloat;
@@ -607,13 +621,13 @@ void ScriptCompiler::readCall(std::string_view signature, ByteCode call) {
         ++source.position;
     } else {
         int numArguments = 0;
-        if (!compile(Mode::Arguments, {wanted.data(), static_cast<size_t>(numParameters)}, &numArguments))
+        if (!compile(Mode::Arguments, std::span(wanted).first(numParameters), &numArguments))
             return;
         debugLog("NumArguments: %d - f_ix: %d, i_ix:%d\n", numArguments, writer.nextFloat, writer.nextInt);
         if (numArguments != numParameters)
             throw ScriptError{Script_WrongArgumentCount};
         for (int k = numParameters - 1; k >= 0; --k) {
-            const ScriptResult& argument = wanted[static_cast<size_t>(k)];
+            const ScriptResult& argument = wanted[k];
             (argument.type == ScriptResult::Float ? floatBase : intBase) = argument.valueRegister;
         }
     }
@@ -720,7 +734,7 @@ void ScriptCompiler::readPunctuation(Construct& construct) {
 }
 
 void ScriptCompiler::readOperator(Construct& construct) {
-    const std::string_view rest = source.text.substr(static_cast<size_t>(source.position));
+    const std::string_view rest = source.text.substr(source.position);
     const bool hasOperand = writer.current().kind != PreCode::Empty;
     const auto readPrefix = [&](size_t length, uint8_t opcode, const char* trace) {
         debugLog(trace);

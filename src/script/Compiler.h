@@ -12,14 +12,12 @@ class ScriptCompiler {
 public:
     static constexpr size_t maxParameters = 15;
 
-    ScriptCompiler(AM_ScriptMachine& machine, std::string_view text)
-        : machine(machine), writer(machine), source{text, 0, machine.line} {}
+    ScriptCompiler(AM_ScriptMachine& machine, const ScriptText& section)
+        : machine(machine), writer(machine), source(section) {}
 
-    /// Throws a ScriptError when the section is refused. Text that ends early ends the section; the statement that it
-    /// cuts off is dropped.
-    void compileSection();
-    int getPosition() const { return source.position; } // after success that of the '>' of "?>", or the text's end
-    int getLine() const { return source.line; }
+    /// Answers where the section ends: at the '>' of its "?>", or with the text, which drops the statement that it cuts
+    /// off. Throws a ScriptError when the section is refused.
+    ScriptText compileSection();
 
 private:
     static constexpr int maxDepth = 128; // constructs inside each other
@@ -27,7 +25,8 @@ private:
     static constexpr size_t maxPath = 255;
     static constexpr int maxStep = 64; // characters
     static constexpr int tokenWork = 10;
-    static constexpr int lookupWork = 10000;
+    static constexpr int wordWork = 500;
+    static constexpr int lookupWork = 2000;
 
     enum class Mode { Section, Statement, Index, Parenthesis, Initialiser, Arguments };
     enum DeclaredType { None = -1, Float, Int, String };
@@ -76,9 +75,11 @@ private:
     void readElse(Construct& construct);
     void readFor(Construct& construct);
     bool readLoop(Construct& construct);
+    bool takeStep(std::string& step);
     void readBreak(Construct& construct);
     void readReturn(Construct& construct);
 
+    const AM_FunctionEntry* findFunction(const std::string& name);
     void readFunction(Construct& construct);
     bool readParameters(AM_Symbol& symbol);
     void readCall(std::string_view signature, ByteCode call);

@@ -38,8 +38,9 @@ void KeyWordMan::addSymbol(std::unique_ptr<AM_Symbol> symbol) {
     items.symbols.push_back(std::move(symbol));
 }
 
-void KeyWordMan::removeSymbol(const AM_Symbol* symbol) {
-    std::erase_if(items.symbols, [&](const auto& entry) { return entry.get() == symbol; });
+void KeyWordMan::removeSymbols(int codeIndex) {
+    while (!items.symbols.empty() && items.symbols.back()->value > codeIndex)
+        items.symbols.pop_back();
 }
 
 void KeyWordMan::clear() {

@@ -121,13 +121,15 @@ public:
     virtual void setContext(void* reference) { items.context = reference; }
     virtual void* getContext() { return items.context; }
 
-    void removeSymbol(const AM_Symbol* symbol);
+    /// Forgets the functions whose code begins behind that index.
+    void removeSymbols(int codeIndex);
 
 protected:
     std::array<std::string, AMM_ObjectAccessor::maxComponents> nameParts; // of the dotted name looked up last
 
 private:
     friend class AM_ScriptMachine;
+    friend class ScriptCompiler;
 
     /// What the scripts of one text have added. The latest stands last and is found first.
     struct ScriptItems {

@@ -10,8 +10,8 @@
 
 using AM_STD::debugLog;
 
-AM_ScriptMachine::AM_ScriptMachine(KeyWordMan& keyWords)
-    : keyWords(keyWords), outer(std::exchange(keyWords.machine, this)) {
+AM_ScriptMachine::AM_ScriptMachine(KeyWordMan& keyWords, int64_t work)
+    : keyWords(keyWords), ownWork(work), outer(std::exchange(keyWords.machine, this)) {
     if (outer) {
         outerItems = std::exchange(keyWords.items, {});
         workLeft = outer->workLeft;
@@ -55,7 +55,7 @@ AM_Variable* AM_ScriptMachine::declare(std::string_view name, int kind, int leng
 
     constexpr const char* kindNames[] = {"float", "int", "float array", "int array"};
     const bool isArray = kind >= AM_Variable::FloatArray;
-    int& slot = counts[static_cast<size_t>(kind)];
+    int& slot = counts[kind];
     if (slot >= (isArray ? numArrays : numScalars)) {
         debugLog("OUT OF MEMORY ERROR: can't create %s %s\n", kindNames[kind], text);
         return nullptr;
@@ -66,9 +66,9 @@ AM_Variable* AM_ScriptMachine::declare(std::string_view name, int kind, int leng
     }
     elementsLeft -= length;
     if (kind == AM_Variable::FloatArray)
-        floatArrays[static_cast<size_t>(slot)].resize(static_cast<size_t>(length));
+        floatArrays[slot].resize(length);
     if (kind == AM_Variable::IntArray)
-        intArrays[static_cast<size_t>(slot)].resize(static_cast<size_t>(length));
+        intArrays[slot].resize(length);
     Bucket& bucket = buckets[name.size() - 1];
     bucket.push_back(std::make_unique<AM_Variable>(AM_Variable{text, slot++, kind, length, attribute, 0}));
     return bucket.back().get();
@@ -89,7 +89,7 @@ void AM_ScriptMachine::leaveScope() {
 
 void AM_ScriptMachine::logVariables() const {
     const auto logVariable = [&](const AM_Variable& variable) {
-        const size_t slot = static_cast<size_t>(variable.slot);
+        const size_t slot = variable.slot;
         switch (variable.kind) {
         case AM_Variable::Float:
             debugLog("%s = %.2f\n", variable.name, floatValues[slot]);
@@ -99,11 +99,11 @@ void AM_ScriptMachine::logVariables() const {
             break;
         case AM_Variable::FloatArray:
             for (int k = 0; k < variable.length; ++k)
-                debugLog("%s[  %d ] = %f\n", variable.name, k, floatArrays[slot][static_cast<size_t>(k)]);
+                debugLog("%s[  %d ] = %f\n", variable.name, k, floatArrays[slot][k]);
             break;
         case AM_Variable::IntArray:
             for (int k = 0; k < variable.length; ++k)
-                debugLog("%s[  %d ] = %d\n", variable.name, k, intArrays[slot][static_cast<size_t>(k)]);
+                debugLog("%s[  %d ] = %d\n", variable.name, k, intArrays[slot][k]);
             break;
         }
     };
@@ -115,36 +115,45 @@ void AM_ScriptMachine::logVariables() const {
 // Sections
 
 int AM_ScriptMachine::run(std::string_view text, int firstLine) {
+    ScriptText section{text, 0, firstLine};
     line = firstLine;
+    if (!charge(sectionWork))
+        refuse(section, Script_WorkUsedUp);
+    else
+        runSection(section);
+    line = section.line;
+    return section.atEnd() ? section.position - 1 : section.position;
+}
+
+void AM_ScriptMachine::runSection(ScriptText& section) {
     const int begin = static_cast<int>(code.size());
     const int depth = scopeDepth;
-    ScriptText section{text, 0, firstLine};
-    ScriptCompiler compiler(*this, text);
+    ScriptCompiler compiler(*this, section);
     try {
-        if (!charge(sectionWork))
-            throw ScriptError{Script_WorkUsedUp};
-        compiler.compileSection();
-        section.position = compiler.getPosition();
-        section.line = line = compiler.getLine();
-        code.emplace_back().opcode = Op_EndOfLine;
-        code.back().integer = line;
-        logCode(begin);
-        execute(begin);
+        section = compiler.compileSection();
     } catch (const ScriptError& error) {
-        debugLog("Error in Line %d: Code %d\n", line, error.code);
+        refuse(section, error.code);
         while (scopeDepth > depth)
             leaveScope();
-        section.skipSection();
-        line = section.line;
+        return;
     }
-    return std::min(section.position, static_cast<int>(text.size()) - 1);
+    code.emplace_back().opcode = Op_EndOfLine;
+    code.back().integer = section.line;
+    logCode(begin);
+    execute(begin);
+}
+
+/// Reading goes on behind the section, so that the rest of the script isn't taken for lines of the preset.
+void AM_ScriptMachine::refuse(ScriptText& section, int code) {
+    debugLog("Error in Line %d: Code %d\n", line, code);
+    section.skipSection();
 }
 
 void AM_ScriptMachine::logCode(int begin) const {
     if (!AM_STD::logIsHeard)
         return;
     for (int k = begin; k < static_cast<int>(code.size()); ++k) {
-        const ByteCode& instruction = code[static_cast<size_t>(k)];
+        const ByteCode& instruction = code[k];
         const std::string& name = getOpcodeInfo(instruction.opcode).name;
         if (instruction.opcode == Op_EndOfLine)
             debugLog("%d:\t eol\n", k);
@@ -182,14 +191,13 @@ bool AM_ScriptMachine::countChain(const char* message) {
 void AM_ScriptMachine::runChain() {
     using namespace ScriptMath;
     while (--*workLeft >= 0) {
-        const ByteCode& instruction = code[static_cast<size_t>(position)];
+        const ByteCode& instruction = code[position];
         const int opcode = instruction.opcode;
         float& f = floats[instruction.value];
         int32_t& i = ints[instruction.value];
         const float otherFloat = floats[instruction.second];
         const int32_t otherInt = ints[instruction.second];
-        const size_t slot = static_cast<size_t>(instruction.integer);
-        const size_t element = static_cast<size_t>(otherInt); // a negative one lies beyond every array
+        const uint32_t element = otherInt; // a negative one lies beyond every array
 
         switch (opcode) {
         case Op_EndOfLine:
@@ -205,16 +213,16 @@ void AM_ScriptMachine::runChain() {
             position += i == 0 ? instruction.integer : 1;
             continue;
         case Op_Load:
-            f = floatValues[slot];
+            f = floatValues[instruction.integer];
             break;
         case Op_Load + 1:
-            i = intValues[slot];
+            i = intValues[instruction.integer];
             break;
         case Op_LoadElement:
-            f = element < floatArrays[slot].size() ? floatArrays[slot][element] : 0.0f;
+            f = element < floatArrays[instruction.integer].size() ? floatArrays[instruction.integer][element] : 0.0f;
             break;
         case Op_LoadElement + 1:
-            i = element < intArrays[slot].size() ? intArrays[slot][element] : 0;
+            i = element < intArrays[instruction.integer].size() ? intArrays[instruction.integer][element] : 0;
             break;
         case Op_LoadConstant:
             f = instruction.number;
@@ -229,18 +237,18 @@ void AM_ScriptMachine::runChain() {
             accessProperty(instruction);
             break;
         case Op_Store:
-            floatValues[slot] = f;
+            floatValues[instruction.integer] = f;
             break;
         case Op_Store + 1:
-            intValues[slot] = i;
+            intValues[instruction.integer] = i;
             break;
         case Op_StoreElement:
-            if (element < floatArrays[slot].size())
-                floatArrays[slot][element] = f;
+            if (element < floatArrays[instruction.integer].size())
+                floatArrays[instruction.integer][element] = f;
             break;
         case Op_StoreElement + 1:
-            if (element < intArrays[slot].size())
-                intArrays[slot][element] = i;
+            if (element < intArrays[instruction.integer].size())
+                intArrays[instruction.integer][element] = i;
             break;
         case Op_PreIncrement:
         case Op_PreDecrement:
@@ -364,7 +372,7 @@ void AM_ScriptMachine::callFunction(const ByteCode& call) {
         return;
     }
     ++callDepth;
-    *workLeft -= builtInWork;
+    *workLeft -= builtInWork + call.value + call.second;
     const AM_Symbol& symbol = *call.symbol;
     const int returnPosition = position;
     std::array<float, numRegisters> savedFloats;
@@ -378,16 +386,16 @@ void AM_ScriptMachine::callFunction(const ByteCode& call) {
     size_t nextInt = call.second;
     const size_t numParameters = symbol.parameters.size();
     for (size_t k = 0; k < numParameters; ++k) {
-        const size_t slot = static_cast<size_t>(symbol.parameters[k]->slot);
+        const size_t slot = symbol.parameters[k]->slot;
         if (symbol.signature[k + 1] == 'I')
             savedIntValues[k] = std::exchange(intValues[slot], ints[nextInt++]);
         else
             savedFloatValues[k] = std::exchange(floatValues[slot], floats[nextFloat++]);
     }
 
-    for (position = symbol.value; code[static_cast<size_t>(position)].opcode != Op_Return; ++position) {
+    for (position = symbol.value; code[position].opcode != Op_Return; ++position) {
         runChain();
-        if (!countChain(tooMany) || *workLeft < 0 || code[static_cast<size_t>(position)].opcode == Op_Return)
+        if (!countChain(tooMany) || *workLeft < 0 || code[position].opcode == Op_Return)
             break;
     }
 
@@ -398,7 +406,7 @@ void AM_ScriptMachine::callFunction(const ByteCode& call) {
     std::copy_n(savedFloats.begin(), call.value, floats.begin());
     std::copy_n(savedInts.begin(), call.second, ints.begin());
     for (size_t k = numParameters; k-- > 0;) { // backwards: two parameters can be one variable
-        const size_t slot = static_cast<size_t>(symbol.parameters[k]->slot);
+        const size_t slot = symbol.parameters[k]->slot;
         if (symbol.signature[k + 1] == 'I')
             intValues[slot] = savedIntValues[k];
         else

@@ -7,12 +7,17 @@
 #include <string_view>
 #include <vector>
 
+struct ScriptText;
+
 /// Compiles and runs the script sections of one preset text. Variables and functions live from the section that
 /// declares them to the end of the text, and so to the end of this object.
 class AM_ScriptMachine {
 public:
+    static constexpr int64_t maxWork = 10'000'000; // half of a tenth of a second
+
     /// While a script runs, the same keyword manager can serve the machine of another text that the script loads.
-    explicit AM_ScriptMachine(KeyWordMan& keyWords);
+    /// `work` is what all its scripts together may cost, about in instructions.
+    explicit AM_ScriptMachine(KeyWordMan& keyWords, int64_t work = maxWork);
     /// Writes every variable to the log and clears the keyword manager.
     ~AM_ScriptMachine();
     AM_ScriptMachine(const AM_ScriptMachine&) = delete;
@@ -48,15 +53,14 @@ private:
     static constexpr int maxChains = 100000;
     static constexpr int maxCallDepth = 256;
 
-    /// What the scripts of a text may cost, in instructions; with a text that a script loads counted in. Worth less
-    /// than a tenth of a second.
-    static constexpr int64_t maxWork = 20'000'000;
     static constexpr int sectionWork = 1000;
     static constexpr int builtInWork = 10;
     static constexpr int readWork = 20;
-    static constexpr int writeWork = 500;
+    static constexpr int writeWork = 4000; // modules may have much to do then
 
     bool charge(int work) { return (*workLeft -= work) >= 0; }
+    void runSection(ScriptText& section);
+    void refuse(ScriptText& section, int code);
     void logVariables() const;
     void logCode(int begin) const;
     void execute(int begin);
@@ -88,8 +92,8 @@ private:
     int position = 0; // of the instruction that runs
     int chains = 0;   // instruction chains of this run: a chain goes from one end of a line to the next
     int callDepth = 0;
-    int64_t ownWork = maxWork;
-    int64_t* workLeft = &ownWork;
+    int64_t ownWork;
+    int64_t* workLeft = &ownWork; // that of the outer machine, if there is one
 
     // The machine whose script made the keyword manager serve this one, and what that script had added
     AM_ScriptMachine* outer;

@@ -70,6 +70,6 @@ struct ScriptText {
             else if (!skipComment())
                 ++position;
         }
-        ++position;
+        position += !atEnd();
     }
 };

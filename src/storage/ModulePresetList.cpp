@@ -84,26 +84,24 @@ bool ModulePresetList::changeTag(PresetListItem& item, const char* tagName, bool
 }
 
 /// The tag that presets may have gained comes first: interrupted in between, they carry both, not none.
-void ModulePresetList::saveTags(const char* tagName) {
+bool ModulePresetList::saveTags(const char* tagName) {
     const bool junkFirst = AM_STD::Strcmp(tagName, k_Junk) == 0;
-    (junkFirst ? junkTagger : favouritesTagger)->save();
-    (junkFirst ? favouritesTagger : junkTagger)->save();
+    const bool saved = (junkFirst ? junkTagger : favouritesTagger)->save();
+    return (junkFirst ? favouritesTagger : junkTagger)->save() && saved;
 }
 
-void ModulePresetList::setTag(PresetListItem& item, const char* tagName, bool set) {
-    if (changeTag(item, tagName, set))
-        saveTags(tagName);
+bool ModulePresetList::setTag(PresetListItem& item, const char* tagName, bool set) {
+    return changeTag(item, tagName, set) && saveTags(tagName);
 }
 
-void ModulePresetList::setTagForSelected(const char* tagName, bool set) {
+bool ModulePresetList::setTagForSelected(const char* tagName, bool set) {
     if (!items) {
         AM_STD::debugLog("no presets available for tagging");
-        return;
+        return false;
     }
     bool changed = false;
     items->forEach([&](PresetListItem& item) { changed |= changeTag(item, tagName, set); }, true);
-    if (changed)
-        saveTags(tagName);
+    return changed && saveTags(tagName);
 }
 
 const char* ModulePresetList::getTagName(const PresetListItem& item) const {

@@ -34,10 +34,11 @@ public:
     void loadItems();
     PresetListItem* getItems() const { return items.get(); }
 
-    // Tags: "Favourites" and "Junk". A preset carries one at most.
+    // Tags: "Favourites" and "Junk". A preset carries one at most. Setting one returns false when it couldn't be
+    // written to disk; it then lasts until the last list closes.
     void createTaggers();
-    void setTag(PresetListItem& item, const char* tagName, bool set);
-    void setTagForSelected(const char* tagName, bool set);
+    bool setTag(PresetListItem& item, const char* tagName, bool set);
+    bool setTagForSelected(const char* tagName, bool set);
     const char* getTagName(const PresetListItem& item) const; // null for none
     void updateTagFlags();
 
@@ -50,7 +51,7 @@ public:
 
 private:
     bool changeTag(PresetListItem& item, const char* tagName, bool set);
-    void saveTags(const char* tagName);
+    bool saveTags(const char* tagName);
     bool copyPreset(const std::string& path, PresetFolder& target, bool copy);
     PresetFolder* findFolder(const AM_String& path) const;
 

@@ -1,73 +1,23 @@
 #include "script/ScriptMachine.h"
 
-#include "foundation/Log.h"
+#include "support/CapturedLog.h"
+#include "support/FakeKeyWords.h"
 
 #include <boost/test/unit_test.hpp>
 
-#include <chrono>
-#include <map>
+#include <span>
 
 namespace {
 
-/// Offers a few modules: "Osc.Level" and "Osc.Wave" (an int), "Voice[1..3].Pan"; "Osc.mix(float, int)" is a method.
-class FakeKeyWords : public KeyWordMan {
-public:
-    struct Property : AMM_ObjectProperty {
-        Property(std::map<int, float>& values, bool isInt) : values(values) { valueType = isInt ? Int : Float; }
-        int getInt() override { return static_cast<int>(getFloat()); }
-        float getFloat() override { return values.contains(indexes[0]) ? values[indexes[0]] : 0; }
-        void setInt(int value) override { setFloat(static_cast<float>(value)); }
-        void setFloat(float value) override {
-            if (values.contains(indexes[0]))
-                values[indexes[0]] = value;
-        }
-        void* resolve() override { return nullptr; }
-        std::map<int, float>& values;
-    };
-    struct Method : AM_AudioObjectMethod {
-        Method() { signature = "FFI"; }
-        int callInt() override { return 0; }
-        float callFloat() override { return arguments[0].number + static_cast<float>(arguments[1].integer); }
-    };
-
-    AMM_ObjectProperty* getObjectAccessor(const std::string& name) override {
-        if (!values.contains(name))
-            return nullptr;
-        auto property = std::make_unique<Property>(values[name], name == "Osc.Wave");
-        AMM_ObjectProperty* answer = property.get();
-        addKeyword(std::move(property));
-        return answer;
-    }
-    AM_AudioObjectMethod* getObjectArray(const std::string& name) override {
-        if (name != "Osc.mix")
-            return nullptr;
-        auto method = std::make_unique<Method>();
-        AM_AudioObjectMethod* answer = method.get();
-        addKeyword(std::move(method));
-        return answer;
-    }
-    int getTextPosition() override { return 0; }
-    void setTextPosition(int) override {}
-    bool getValue(const std::string&, float&) override { return false; }
-    bool setValue(const std::string&, float) override { return false; }
-
-    std::map<std::string, std::map<int, float>> values = {
-        {"Osc.Level", {{0, 0.5f}}}, {"Osc.Wave", {{0, 2.0f}}}, {"Voice@.Pan", {{1, 10.0f}, {2, 20.0f}, {3, 30.0f}}}};
-};
-
-std::string heard;
-
 /// Runs the sections as those of one text; the log also holds the variables as they are at its end.
 std::string logOf(std::initializer_list<std::string_view> sections, KeyWordMan& keyWords) {
-    heard.clear();
-    AM_STD::setLogListener([](const char* text) { heard += text; });
+    CapturedLog log;
     {
         AM_ScriptMachine machine(keyWords);
         for (const std::string_view section : sections)
             machine.run(section, 1);
     }
-    AM_STD::setLogListener(nullptr);
-    return heard;
+    return log.take();
 }
 
 std::string logOf(std::initializer_list<std::string_view> sections) {
@@ -204,6 +154,8 @@ BOOST_AUTO_TEST_CASE(functions) {
                        keyWords),
                  "\nx = 8.00\n"));
     BOOST_TEST(errorsOf(logOf({"float x = f(1);"}, keyWords)) == "Error in Line 1: Code -63");
+    // A function whose code was cut off with the rest of a statement is gone.
+    BOOST_TEST(errorsOf(logOf({"for (int f(int a) return a; f(1)", "int x = f(1);"})) == "Error in Line 1: Code -63");
     // Half a function can't be called, and its name is free.
     BOOST_TEST(contains(logOf({"float f(float a) { return a; ) ?>", "float f(float a) { return 5; } float x = f(1);"}),
                         "\nx = 5.00\n"));
@@ -253,13 +205,13 @@ BOOST_AUTO_TEST_CASE(refusals) {
     FakeKeyWords keyWords;
     AM_ScriptMachine machine(keyWords);
     const std::string_view text = "Osc.Level = 9; \n{ float x = 1..2; /* ?> */ \r\n x = 1; ?>#cm=VCC";
-    BOOST_TEST(text.substr(static_cast<size_t>(machine.run(text, 5)) + 1) == "#cm=VCC");
+    BOOST_TEST(text.substr(machine.run(text, 5) + 1) == "#cm=VCC");
     BOOST_TEST(machine.getLine() == 7);
     BOOST_TEST(machine.getScopeDepth() == 0);
     BOOST_TEST(keyWords.values["Osc.Level"][0] == 0.5f);
-    BOOST_TEST(text.substr(static_cast<size_t>(machine.run("\n\n?>abc", 1)) + 1, 0) == "");
     BOOST_TEST(machine.run("\n\n?>abc", 1) == 3);
     BOOST_TEST(machine.getLine() == 3);
+    BOOST_TEST(machine.run(std::string_view("x\0y", 3), 1) == 0); // the text ends there
     BOOST_TEST(machine.run("", 1) == -1);
 }
 

@@ -191,7 +191,7 @@ BOOST_AUTO_TEST_CASE(tagFilesAsFound) {
     Library library({"x.v2o"});
     fs::create_directory(library.presets / "Favourites.db.txt");
     const auto list = library.open();
-    list->setTag(*list->getItems(), "Favourites", true);
+    BOOST_TEST(!list->setTag(*list->getItems(), "Favourites", true));
     BOOST_TEST(describe(*list) == "x*");
     BOOST_TEST(fs::is_directory(library.presets / "Favourites.db.txt"));
 }
