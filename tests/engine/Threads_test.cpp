@@ -7,7 +7,7 @@
 // For the thread sanitizer; without it, still a test that nothing hangs or crashes.
 BOOST_AUTO_TEST_SUITE(threads)
 
-BOOST_AUTO_TEST_CASE(hosts_render_turn_parameters_and_create_engines_at_once) {
+BOOST_AUTO_TEST_CASE(an_engine_renders_while_others_turn_its_parameters_load_states_and_create_engines) {
     TestEngine engine(2, true);
     const int amount = engine.getParameterIndex("Inv", "Amnt"), step = engine.getParameterIndex("Inv", "Step");
     std::atomic<bool> stop{false};
@@ -24,6 +24,10 @@ BOOST_AUTO_TEST_CASE(hosts_render_turn_parameters_and_create_engines_at_once) {
             engine.getParameterValue(amount, false);
             engine.handleMidiEvent(AM_Midi_Parameter, amount, 1, 0, 0);
             engine.handleMidiEvent(AM_Midi_Note, 0, i % 128, 100, i % 100);
+            if (i % 100 == 0) {
+                const std::string state = engine.getStateInfo(nullptr);
+                engine.setStateInfo(state.data(), static_cast<int>(state.size()), false);
+            }
         }
     });
     std::thread creator([&] {
