@@ -49,6 +49,7 @@ public:
     virtual void setupParameters() = 0; // the product's changes to the parameter table
     virtual void invalidateControllerSources() = 0;
     virtual int getAudioPreference(int index) = 0;
+    virtual void setAudioPreference(int index, int value) {}
     virtual bool setPreference(const char* key, const char* value) = 0;
 
     /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency.

@@ -224,6 +224,7 @@ private:
     void renderBlock(int channels);
     void requireLatencyBuffer();
     void clearLatencyBuffers();
+    bool prepareCleanStart();
     Block connectStereo() const;
     Block connectArranged(int channels) const;
     void arrangeChannels();

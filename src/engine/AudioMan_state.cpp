@@ -1,24 +1,146 @@
+// The plug-in's state, preset files, and the clean start that follows every change of them.
+
 #include "engine/AudioMan.h"
+#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "storage/Filesystem.h"
 
 #include <algorithm>
+#include <cstdio>
 
-/// Run by wrappers after a new sample rate, and after every state that was read.
-void AM_AudioMan::reset() {
-    latencyReportRequested = true;
-    AM_STD::debugLog("AM_AudioMan::reset()");
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr const char* presetExtensions = "v2o,aupreset,vstpreset,fxp,fxb,nksf";
+constexpr int fxpHeaderSize = 60; // of a program that a VST 2 host has saved
+
+} // namespace
+
+std::string AM_AudioMan::getStateInfo(const char* header) {
+    return parameterInterface->getStateText(header);
+}
+
+int AM_AudioMan::prepareStateInfo(const char* header) {
+    if (stateInfoCachePhase != 0)
+        debugLog("stateInfoCachePhase not 0 during prepare");
+    stateInfoCache = getStateInfo(header);
+    stateInfoCachePhase = 1;
+    return static_cast<int>(stateInfoCache.size());
+}
+
+const std::string* AM_AudioMan::fetchStateInfo() {
+    if (stateInfoCachePhase != 1)
+        debugLog("stateInfoCachePhase not 1 during fetch");
+    if (stateInfoCache.empty()) {
+        debugLog("stateInfoCache was empty during fetchStateInfo");
+        return nullptr;
+    }
+    stateInfoCachePhase = 0;
+    return &stateInfoCache;
+}
+
+void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) {
     {
         const std::lock_guard guard(instanceLock);
-        if (resetCount++ > 0 && preparedSampleRate == context->sampleRate)
-            return;
-        preparedSampleRate = context->sampleRate;
-        clearLatencyBuffers();
-        if (mainCircuit) {
-            std::fill_n(context->secondBus, 2 * k_FramesPerSubBlock, 0.f);
-            mainCircuit->prepareAll();
-            outputGain = mainCircuit->getOutputPercent() * 0.01f;
+        if (loadingState)
+            debugLog("ALERT: setStateInfo interrupts setStateInfo");
+        struct Loading {
+            AM_AudioMan& engine;
+            const bool isNested = engine.loadingState;
+
+            explicit Loading(AM_AudioMan& engine) : engine(engine) { mark(true); }
+            ~Loading() { mark(false); }
+            void mark(bool on) {
+                if (isNested)
+                    return;
+                engine.loadingState = on;
+                ++engine.stateLoadCounter;
+            }
+        };
+        bool isPreset;
+        {
+            const Loading loading(*this);
+            isPreset = parameterInterface->readSetting(text, size, whileHostLoads);
+            if (isPreset)
+                std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
         }
+        if (isPreset) // anything else leaves the sound as it was
+            prepareCleanStart();
     }
+    // The host may answer with calls that wait for its audio thread.
+    paraMan->releaseHostCalls();
     if (initState == 2)
         sendLatencyToHost();
+}
+
+void AM_AudioMan::importStateInfo(const char*) {
+    debugLog("Call to deprecated method AM_AudioMan::importStateInfo()");
+}
+
+void AM_AudioMan::refreshState() {
+    const std::string state = getStateInfo(nullptr);
+    setStateInfo(state.data(), static_cast<int>(state.size()), true);
+}
+
+/// Run by wrappers after a new sample rate.
+void AM_AudioMan::reset() {
+    if (prepareCleanStart() && initState == 2)
+        sendLatencyToHost();
+}
+
+/// Once between two blocks is enough, unless the sample rate has changed; then false.
+bool AM_AudioMan::prepareCleanStart() {
+    latencyReportRequested = true;
+    debugLog("AM_AudioMan::reset()");
+    const std::lock_guard guard(instanceLock);
+    if (resetCount++ > 0 && preparedSampleRate == context->sampleRate)
+        return false;
+    preparedSampleRate = context->sampleRate;
+    clearLatencyBuffers();
+    if (mainCircuit) {
+        std::fill_n(context->secondBus, 2 * k_FramesPerSubBlock, 0.f);
+        mainCircuit->prepareAll();
+        outputGain = mainCircuit->getOutputPercent() * 0.01f;
+    }
+    return true;
+}
+
+void AM_AudioMan::getPresetFileName(char* buffer, int size) {
+    const AM_ParamInfo* info = findParameterInfo("PCore", "PFile");
+    if (!info || size <= 0)
+        return;
+    std::string name = static_cast<const char*>(getParameterText(info->ParamID));
+    AM_STD::removeExtension(name, presetExtensions);
+    if (name.empty() || name.starts_with("..") || (name[0] == '.' && name.size() < 3))
+        name = "initialize";
+    AM_STD::sprintv({buffer, static_cast<size_t>(size)}, "%s", cutText(name, size - 1));
+}
+
+void AM_AudioMan::setPresetFileName(const char* text) {
+    const AM_ParamInfo* info = findParameterInfo("PCore", "PFile");
+    if (!info)
+        return;
+    std::string name = text;
+    AM_STD::removeExtension(name, presetExtensions);
+    name = cutText(name, info->capacity() - 1);
+    setParameterText(info->ParamID, name.c_str(), static_cast<int>(name.size()) + 1);
+}
+
+void AM_AudioMan::loadPreset(const AM_FilePath& path) {
+    debugLog("void AM_AudioMan::loadPreset()");
+    AM_ASSERT_TEXT(filesystem, "Plugin must call createFilesystem() in it's constructor!");
+    const std::shared_ptr<AM_VirtualFile> file = filesystem->open(path, AM_Filesystem::kRead);
+    if (file->hasError() || !file->loadContent())
+        return;
+    const char* content = file->getContentBuffer();
+    const int size = static_cast<int>(file->getSize());
+    const AM_FilePath extension = path.getExtension();
+    if (extension == AM_FilePath("v2o"))
+        setStateInfo(content, size, false);
+    else if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
+        setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
+    else if (extension == AM_FilePath("nksf"))
+        debugLog("NKS presets can't be read yet: %s", path.c_str('/'));
 }

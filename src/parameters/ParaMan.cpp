@@ -4,6 +4,7 @@
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
 #include "parameters/CoreParameters.h"
+#include "parameters/CustomParamTable.h"
 #include "parameters/ParamKeyWords.h"
 
 #include <algorithm>
@@ -70,19 +71,23 @@ AM_ParaMan::OwnParameter AM_ParaMan::describeOwn(int index) const {
 
 void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     if (message == AM_Message_ReadModulePreset && data) {
-        const char* text = static_cast<const char*>(data);
-        std::lock_guard guard(owner->getInstanceLock());
-        const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, value);
-        struct Restore {
-            int32_t& cell;
-            int32_t value;
-            ~Restore() { cell = value; }
-        } restore{coreValues[k_SelectModule].integer, selected};
-        readSetting(text, static_cast<int>(std::strlen(text)), 2);
+        readModulePreset(value, static_cast<const char*>(data));
+        releaseHostCalls();
     } else if (message == AM_Message_PatchVersion) {
         setPatchVersion(value, true);
     }
     AM_AudioObject::receiveMessage(sender, message, value, data);
+}
+
+void AM_ParaMan::readModulePreset(int module, const char* text) {
+    std::lock_guard guard(owner->getInstanceLock());
+    const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, module);
+    struct Restore {
+        int32_t& cell;
+        int32_t value;
+        ~Restore() { cell = value; }
+    } restore{coreValues[k_SelectModule].integer, selected};
+    readSetting(text, static_cast<int>(std::strlen(text)), 2);
 }
 
 AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
@@ -231,7 +236,7 @@ void AM_ParaMan::parameterChanged(int index, float& value, float sampleRate) {
         context->routes[own.number].target = static_cast<int>(value);
         owner->invalidateControllerSources();
     } else if (own.group == OwnParameter::Core && own.number == k_PatchFile) {
-        owner->callHostCallback(2, 0);
+        callHost(2, 0);
     } else if (own.group == OwnParameter::Core && own.number == k_MidiLearnCommand) {
         switch (midiLearnCommand[1]) {
         case 0:
@@ -380,29 +385,53 @@ void AM_ParaMan::releaseModSource(int source, bool add) {
         context->modUsage[word] &= ~bit;
 }
 
+/// A source is in use when a selector of an active module names it, and a source's own selectors count only while
+/// somebody uses it: so usage spreads until nothing new turns up. Other threads see the old usage, then the new one.
 void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
     std::lock_guard guard(owner->getInstanceLock());
-    context->modUsage[0] = context->modUsage[1] = k_NoModUsage;
+    uint32_t usage[2] = {k_NoModUsage, k_NoModUsage};
+    const auto mark = [&](int source) {
+        const int word = (source - 1) / k_UsageBits;
+        if (word < 2)
+            usage[word] |= 1u << ((source - 1) % k_UsageBits);
+    };
     for (int source = 1; source <= k_MaxModSources; source++) {
-        if (modSourceHolds[source - 1] == k_HeldForGood)
-            releaseModSource(source, true);
+        int& holds = modSourceHolds[source - 1];
+        if (holds == k_HeldForGood)
+            mark(source);
         else
-            modSourceHolds[source - 1] = 0;
+            holds = 0;
     }
-    for (int i = 0; i < getNumParams(); i++) {
-        int32_t* cell = static_cast<int32_t*>(cells[i]);
-        if (!infos[i].has(AM_ParamFlag_ModSourceSelector) || !cell || *cell == 0)
-            continue;
-        if (isOwnerActive(infos[i])) {
-            int source = *cell;
+    std::vector<int>& waiting = selectorsToCheck;
+    waiting.clear();
+    for (int i : modSourceSelectors)
+        if (cells[i] && *static_cast<int32_t*>(cells[i]) != 0)
+            waiting.push_back(i);
+    for (bool found = true; found;) {
+        found = false;
+        std::erase_if(waiting, [&](int i) {
+            AM_AudioObject* module = getOwnerOf(infos[i]);
+            if (module && !module->isActive(usage))
+                return false;
+            int source = *static_cast<int32_t*>(cells[i]);
             if (infos[i].has(AM_ParamFlag_SecondaryList))
                 source = source > 0 && source < context->selectableSourceCount ? selectableSources[source] : 0;
-            releaseModSource(source, true);
-        } else if (resetDefaults) {
+            if (source >= 1 && source <= k_MaxModSources) {
+                if (modSourceHolds[source - 1] != k_HeldForGood)
+                    modSourceHolds[source - 1]++;
+                mark(source);
+            }
+            return found = true;
+        });
+    }
+    if (resetDefaults) {
+        for (int i : waiting) {
             values[i] = infos[i].defaultValue;
-            *cell = static_cast<int32_t>(infos[i].defaultValue);
+            *static_cast<int32_t*>(cells[i]) = static_cast<int32_t>(infos[i].defaultValue);
         }
     }
+    for (int word = 0; word < 2; word++)
+        std::atomic_ref(context->modUsage[word]).store(usage[word], std::memory_order_relaxed);
 }
 
 bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {
@@ -499,4 +528,17 @@ void AM_ParaMan::refreshMeters(int frames) {
 
 void AM_ParaMan::setCpuLoad(float percent) {
     coreValues[k_CpuLoad].real = percent;
+}
+
+void AM_ParaMan::applyPublishedParameters(CustomParamTable& table) {
+    for (int i = 0; i < getNumAutomatable(); i++) {
+        const int parameter = table.getInternalIDFromPublished(i);
+        if (!getInfo(parameter))
+            continue;
+        automationMap[i] = parameter;
+        infos[parameter].automationIndex = i;
+        const std::string name = table.getNameFromPublished(i);
+        if (!name.empty())
+            setName(infos[parameter].name, name.substr(0, 22));
+    }
 }

@@ -115,8 +115,8 @@ public:
     std::vector<char> getParameterList() override;
     void applyParameterList(const std::vector<char>& list) override;
     void scheduleComplexParamNotification(int index);
-    /// Appends the data of every complex parameter that carries the scratch mark, and clears the marks.
-    void writeComplexChunks(std::string& out);
+    /// Appends the data of these parameters, each behind a header of 16 bytes.
+    void writeComplexChunks(const std::vector<int>& parameters, std::string& out);
 
     // Own parameters (ParaMan.cpp)
     void setDefaultPresetName();
@@ -147,6 +147,8 @@ public:
     void createSetting(const ParamReport& report);
     std::string getStateText(const char* header) override;
     bool readSetting(const char* text, int size, int mode) override;
+    /// Tells the host what a reading has changed. Without the engine's lock: the host may wait for its audio thread.
+    void releaseHostCalls();
     int getReadPosition() const { return readPosition; }
     void setReadPosition(int position) { readPosition = position; }
     void setReaderFlag(bool on) { readerFlag = on; }
@@ -195,6 +197,9 @@ private:
     static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void advanceRamps();
     void assignAutomationIndexes();
+    void readModulePreset(int module, const char* text);
+    void callHost(int type, int value); // held back while a preset is being read
+    void dumpState(const std::string& state);
     AM_AudioObject* getOwnerOf(const AM_ParamInfo& info);
 
     int numXY, numXYTargets, numMatrix;
@@ -209,8 +214,10 @@ private:
     std::vector<int> rampQueue;
     std::vector<int> rampedNow;
     std::vector<int> touchedTargets;
-    bool rampsRunning = true;   // false from a preset's end to the next sub-block: changes are immediate
+    bool rampsRunning = true; // false from a preset's end to the next sub-block: changes are immediate
     std::vector<int> automationMap;
+    std::vector<int> modSourceSelectors; // table indexes
+    std::vector<int> selectorsToCheck;   // reserved once, as usage can change on the audio thread
     std::vector<AM_ModSourceRecord> modSources;
     std::vector<AM_ModSourceRecord> secondaryModSources;
     std::vector<AM_ValueName> modSourceNames, secondaryModSourceNames;
@@ -249,8 +256,8 @@ private:
     std::atomic<AM_ParameterChangeListener*> changeListener{nullptr};
 
     // Preset reader and writer
-    std::mutex writerLock;
-    int stateInfoLevel = -1; // -1 when no preset is being read, 0 for the outermost one
+    std::vector<std::pair<int, int>> heldHostCalls; // type, value
+    int stateInfoLevel = -1;                        // -1 when no preset is being read, 0 for the outermost one
     bool immediateMark = false;
     int readPosition = 0;
     bool readerFlag = false;

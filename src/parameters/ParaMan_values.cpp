@@ -247,9 +247,14 @@ void AM_ParaMan::applyXYOffsets() {
     }
 }
 
+/// What glides arrives at once: nobody else would finish it.
 void AM_ParaMan::stopRamps() {
-    for (int slot : rampQueue)
-        rampSlots[slot].remaining = 0;
+    for (int index : rampQueue) {
+        RampSlot& slot = rampSlots[index];
+        slot.remaining = 0;
+        store(values[slot.parameter], slot.target);
+        writeCell(slot.parameter);
+    }
     rampQueue.clear();
 }
 
@@ -304,12 +309,9 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
     }
 }
 
-void AM_ParaMan::writeComplexChunks(std::string& out) {
-    for (AM_ParamInfo& info : infos) {
-        if (info.kind() != AM_Param_Complex || info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved) ||
-            !info.has(AM_ParamFlag_Scratch))
-            continue;
-        info.flags &= ~AM_ParamFlag_Scratch;
+void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::string& out) {
+    for (int index : parameters) {
+        const AM_ParamInfo& info = infos[index];
         const uint32_t size = info.capacity();
         out.append(reinterpret_cast<const char*>(&k_ChunkMagic), 4);
         out.append(reinterpret_cast<const char*>(&size), 4);

@@ -1,0 +1,706 @@
+// Reads preset texts, from hosts, files and other builds, and survives whatever else it is given. The form is described
+// in PresetWriter.cpp.
+
+#include "circuit/EngineServices.h"
+#include "foundation/Log.h"
+#include "model/ProcessDescription.h"
+#include "parameters/BinaryCodec.h"
+#include "parameters/FindParameter.h"
+#include "parameters/ParaMan.h"
+#include "parameters/ParamKeyWords.h"
+#include "parameters/PresetMeta.h"
+#include "script/ScriptMachine.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdio>
+#include <cstring>
+#include <optional>
+#include <utility>
+
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr int maxLine = 251; // characters, blanks and comments not counted
+constexpr int maxLevel = 7;  // of readings that start each other
+constexpr int maxBinarySize = 1000000;
+constexpr std::size_t maxIdWithColon = 8;
+constexpr uint32_t chunkMagic = 0x414D6263;
+
+struct ChunkHeader {
+    uint32_t magic, size, minValueBits, defaultValueBits;
+};
+static_assert(sizeof(ChunkHeader) == 16);
+
+uint32_t reverseBytes(uint32_t word) {
+    return word << 24 | (word & 0xFF00) << 8 | (word >> 8 & 0xFF00) | word >> 24;
+}
+
+/// Splits "VCF0:Cutoff"; false without a colon.
+bool splitId(const std::string& text, std::string& module, std::string& parameter) {
+    const std::size_t colon = text.rfind(':', maxIdWithColon - 1);
+    if (colon == std::string::npos)
+        return false;
+    module = text.substr(0, colon);
+    parameter = text.substr(colon + 1);
+    return true;
+}
+
+} // namespace
+
+class PresetReader {
+public:
+    enum Mode { Preset, HostProject, ModulePreset };
+
+    PresetReader(AM_ParaMan& manager, std::string_view state, Mode mode);
+    bool read(); // false for a text that is no preset
+
+private:
+    /// What happens to parameters that the preset doesn't mention.
+    enum class Rest { Undecided, GetsDefaults, Stays };
+
+    struct Chunk {
+        std::string_view data;
+        bool isReversed; // written by a host of the other byte order
+    };
+
+    /// Readings can start each other; each leaves the manager as it found it.
+    struct Nesting {
+        AM_ParaMan& manager;
+        const bool stopsRamps;
+        const int module = manager.currentModule;
+        const int position = manager.readPosition;
+
+        Nesting(AM_ParaMan& manager, bool stopsRamps);
+        ~Nesting();
+    };
+
+    void skipProgramName();
+    void readMeta();
+    void checkProduct();
+    void checkProduct(const std::string& name);
+    void readBinarySection(std::string_view whole);
+    void indexChunks(std::string_view bytes);
+    bool findComplexChunk(int number, const AM_ParamInfo& info, std::string& data) const;
+
+    void readLine();
+    void skipComment();
+    void runScript();
+    char peek(int distance = 0) const;
+
+    void applyLine();
+    void applyDirective();
+    void applyDefaults();
+    void applyLock();
+    void selectModule();
+    int findModule(const std::string& id) const;
+    int findModuleInSelection(const std::string& id) const;
+    AM_ParamInfo* findParameterLine();
+    void applyParameter(AM_ParamInfo& info);
+    void applyInteger(const AM_ParamInfo& info);
+    void applyComplex(const AM_ParamInfo& info);
+    void applyReference(const AM_ParamInfo& info);
+    void applyDebugSwitch();
+    void setValue(const AM_ParamInfo& info, float newValue);
+    void setText(const AM_ParamInfo& info, const std::string& newText);
+    void markAll(bool on);
+    void setDefaults();
+    AM_ParamInfo* findTuningName() const;
+    void keepTuningWhole();
+
+    AM_ParaMan& manager;
+    AM_EngineServices& engine;
+    const Mode mode;
+    const int selectedModule;
+    const float sampleRate;
+    const Nesting nesting;
+
+    std::string_view text;
+    int& position; // in the text; scripts can ask for it
+    int line = 1;
+    bool ended = false;
+    std::string key, value;
+
+    int& module; // the one that lines speak of, -1 for none
+    int parameter = 0;
+    bool hasModules = false;
+    Rest rest = Rest::Undecided;
+    int revision = 0, patchVersion = 0;
+    PresetMeta::Block meta;
+    PresetSources sources, secondarySources;
+    std::string binary;
+    std::vector<Chunk> chunks;
+    std::unique_ptr<AM_ScriptMachine> scripts;
+    std::string formerTuning;
+    bool hasTuning = false;
+};
+
+PresetReader::Nesting::Nesting(AM_ParaMan& manager, bool stopsRamps) : manager(manager), stopsRamps(stopsRamps) {
+    if (++manager.stateInfoLevel > maxLevel)
+        debugLog("stateInfoLevel exceeds limit");
+    manager.currentModule = -1;
+    manager.readPosition = 0;
+    if (stopsRamps)
+        manager.stopRamps();
+}
+
+PresetReader::Nesting::~Nesting() {
+    if (stopsRamps)
+        manager.rampsRunning = false;
+    manager.currentModule = module;
+    manager.readPosition = position;
+    debugLog("stateInfoLevel level back to %d", std::min(manager.stateInfoLevel, maxLevel));
+    --manager.stateInfoLevel;
+}
+
+PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, Mode mode)
+    : manager(manager), engine(*manager.owner), mode(mode), selectedModule(manager.getCoreInteger(k_SelectModule)),
+      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode != ModulePreset),
+      text(state.substr(0, state.find('\0'))), position(manager.readPosition), module(manager.currentModule),
+      sources(manager.modSources, false), secondarySources(manager.secondaryModSources, true) {
+    if (selectedModule != 0 || mode == ModulePreset)
+        rest = Rest::Stays;
+    if (const AM_ParamInfo* name = findTuningName())
+        formerTuning = static_cast<const char*>(engine.getParameterText(name->ParamID));
+    readBinarySection(state);
+}
+
+bool PresetReader::read() {
+    manager.sendMessage(0, AM_Message_PresetRevision, 0, nullptr);
+    if (mode != ModulePreset) {
+        skipProgramName();
+        readMeta();
+        checkProduct();
+    }
+    manager.coreValues[k_PatchNamed].integer = 1;
+    while (!ended) {
+        readLine();
+        applyLine();
+    }
+    keepTuningWhole();
+    if (rest == Rest::GetsDefaults)
+        setDefaults();
+    const bool hasScripts = scripts != nullptr;
+    scripts.reset();
+    manager.sendMessage(0, AM_Message_PresetRevision, revision ? revision : k_BuildRevision,
+                        reinterpret_cast<void*>(static_cast<intptr_t>(mode)));
+    return hasModules || hasScripts;
+}
+
+// --- Around the lines
+
+/// Hosts store the name of the program in a first line of its own. A name can hold anything.
+void PresetReader::skipProgramName() {
+    if (!text.starts_with("#pgm="))
+        return;
+    std::size_t end = text.find('\n');
+    if (end == std::string_view::npos)
+        end = text.find('\r');
+    text.remove_prefix(end == std::string_view::npos ? text.size() : end + 1);
+}
+
+void PresetReader::readMeta() {
+    meta = PresetMeta::read(text);
+    if (!meta.hasTexts)
+        return;
+    text.remove_prefix(meta.end);
+    if (selectedModule > 0)
+        return;
+    const auto size = [&](int which) { return static_cast<int>(meta.texts[which].size()) + 1; };
+    manager.setTextBufferSizes(size(0), size(1), size(2), size(3), size(4), size(5));
+    for (int i = 0; i < PresetMeta::numTexts; ++i) {
+        if (!meta.texts[i].empty())
+            manager.setCoreText(PresetMeta::parameters[i], meta.texts[i].c_str());
+    }
+}
+
+void PresetReader::checkProduct() {
+    constexpr std::string_view mark = "#AM=";
+    const std::size_t begin = text.find(mark);
+    if (selectedModule > 0 || begin == std::string_view::npos)
+        return;
+    std::string name(text.substr(begin + mark.size(), 32));
+    name.erase(std::find_if(name.begin(), name.end(), [](signed char c) { return c < ' '; }), name.end());
+    checkProduct(name);
+}
+
+/// Nobody translates presets of other products yet; what has the same name here is read.
+void PresetReader::checkProduct(const std::string& name) {
+    if (name != engine.getPluginDescription()->pluginName)
+        debugLog("seeking for a PresetAdapter for '%s'", name);
+}
+
+/// The last section that can be decoded counts. Without one, the data may follow behind the end of the text as it is.
+void PresetReader::readBinarySection(std::string_view whole) {
+    constexpr std::string_view mark = "$$$$";
+    std::string decoded;
+    bool isFound = false;
+    std::size_t begin = text.find(mark);
+    while (begin != std::string_view::npos && begin + 50 < text.size()) {
+        begin = std::min(text.find_first_not_of('$', begin), text.size());
+        const std::size_t next = text.find(mark, begin);
+        const std::string_view section = text.substr(begin, next == std::string_view::npos ? next : next - begin);
+        int size = 0;
+        AM_STD::scanInt(std::string(section.substr(0, 16)).c_str(), &size);
+        if (size <= 0)
+            debugLog("couldn't determine max size of compressed binary chunk.../n");
+        else if (size > maxBinarySize)
+            debugLog("Horribly big number for binary chunk: %d/n", size);
+        else if (AM_BinaryCodec::decode(&decoded, section, size)) {
+            binary = decoded;
+            isFound = true;
+        }
+        begin = next;
+    }
+    if (isFound) {
+        indexChunks(binary);
+        return;
+    }
+    // Aligned to four bytes, counted from where the text began for its writer.
+    for (std::size_t gap = 1; gap <= 4 && text.size() + gap + sizeof chunkMagic <= whole.size(); ++gap) {
+        const std::string_view bytes = whole.substr(text.size() + gap);
+        uint32_t magic;
+        std::memcpy(&magic, bytes.data(), sizeof magic);
+        if (magic == chunkMagic || magic == reverseBytes(chunkMagic)) {
+            indexChunks(bytes);
+            return;
+        }
+    }
+}
+
+void PresetReader::indexChunks(std::string_view bytes) {
+    while (bytes.size() >= sizeof(ChunkHeader)) {
+        ChunkHeader header;
+        std::memcpy(&header, bytes.data(), sizeof header);
+        const bool isReversed = header.magic == reverseBytes(chunkMagic);
+        if (!isReversed && header.magic != chunkMagic) {
+            debugLog("FOUND INVALID BINARY CHUNK #%d\n", static_cast<int>(chunks.size()));
+            return;
+        }
+        bytes.remove_prefix(sizeof header);
+        const uint32_t size = isReversed ? reverseBytes(header.size) : header.size;
+        if (size > bytes.size())
+            return;
+        chunks.push_back({bytes.substr(0, size), isReversed});
+        bytes.remove_prefix(size);
+    }
+}
+
+bool PresetReader::findComplexChunk(int number, const AM_ParamInfo& info, std::string& data) const {
+    if (chunks.empty())
+        debugLog("Binary Chunks are NULL!\n");
+    if (number < 0 || number >= static_cast<int>(chunks.size()) || chunks[number].data.empty())
+        return false;
+    const Chunk& chunk = chunks[number];
+    data = chunk.data.substr(0, std::size_t{1} + info.capacity()); // more is refused anyway
+    if (chunk.isReversed && !info.has(AM_ParamFlag_Bytes)) {
+        for (std::size_t i = 0; i + 4 <= data.size(); i += 4)
+            std::reverse(data.begin() + i, data.begin() + i + 4);
+    }
+    return true;
+}
+
+// --- Lines
+
+char PresetReader::peek(int distance) const {
+    const std::size_t index = static_cast<std::size_t>(position) + distance;
+    return index < text.size() ? text[index] : '\0';
+}
+
+/// Fills key and value from the next line, without comments and blanks.
+void PresetReader::readLine() {
+    key.clear();
+    value.clear();
+    bool hasKey = false, isQuoted = false;
+    for (int stored = 0;;) {
+        if (position >= static_cast<int>(text.size())) {
+            ended = true;
+            return;
+        }
+        char c = text[position++];
+        if (stored == maxLine)
+            c = '\n';
+        switch (c) {
+        case '\n':
+            ++line;
+            return;
+        case '\r':
+            return;
+        case ' ':
+        case '\t':
+            if (!isQuoted)
+                continue;
+            break;
+        case '\'':
+            isQuoted = !isQuoted;
+            break;
+        case '=':
+            if (!hasKey) {
+                hasKey = true;
+                ++stored;
+                continue;
+            }
+            break;
+        case '/':
+            if (peek() == '/') {
+                position = static_cast<int>(std::min(text.find_first_of("\r\n", position), text.size()));
+                continue;
+            }
+            if (peek() == '*') {
+                skipComment();
+                continue;
+            }
+            break;
+        case '<':
+            if (peek() == '?')
+                runScript();
+            continue;
+        case '$':
+            // The third of four begins the binary section.
+            if (peek() == '$' && peek(1) != '$' && peek(2) != '$') {
+                ended = true;
+                return;
+            }
+            continue;
+        }
+        (hasKey ? value : key) += c;
+        ++stored;
+    }
+}
+
+void PresetReader::skipComment() {
+    const std::size_t begin = position + 1;
+    const std::size_t close = text.find("*/", begin);
+    const std::size_t end = close == std::string_view::npos ? text.size() : close + 2;
+    line += static_cast<int>(std::count(text.begin() + position, text.begin() + end, '\n'));
+    position = static_cast<int>(end);
+}
+
+void PresetReader::runScript() {
+    debugLog("start Compile in line %d\n", line);
+    ++position;
+    if (!scripts)
+        scripts = std::make_unique<AM_ScriptMachine>(*manager.keyWords);
+    const int begin = position;
+    position = begin + scripts->run(text.substr(begin), line) + 1;
+    line = scripts->getLine();
+}
+
+void PresetReader::applyLine() {
+    if (value.empty())
+        return;
+    if (key == "#cm")
+        selectModule();
+    else if (key.starts_with('#'))
+        applyDirective();
+    else if (AM_ParamInfo* info = findParameterLine())
+        applyParameter(*info);
+    else
+        applyDebugSwitch();
+}
+
+void PresetReader::applyDirective() {
+    int number = 0;
+    if (key == "#AM") {
+        debugLog("Preset from '%s'", value);
+        if (selectedModule <= 0)
+            checkProduct(value);
+    } else if (key == "#nm" || key == "#nv") {
+        AM_STD::scanInt(value.c_str(), &number);
+        (key == "#nm" ? sources : secondarySources).start(number);
+    } else if (key == "#ms" || key == "#mv") {
+        (key == "#ms" ? sources : secondarySources).add(value);
+    } else if (key == "#defaults") {
+        applyDefaults();
+    } else if (key == "#Vers") {
+        AM_STD::scanHex(value.c_str(), &number);
+        if (number != 0)
+            patchVersion = number;
+    } else if (key == "#patchname") {
+        if (value == "no" || value == "yes")
+            manager.coreValues[k_PatchNamed].integer = value == "yes";
+    } else if (key == "#lock" && mode == HostProject) {
+        applyLock();
+    }
+}
+
+void PresetReader::applyDefaults() {
+    if (value == "no") {
+        if (rest == Rest::GetsDefaults)
+            markAll(false);
+        rest = Rest::Stays;
+    } else if (value == "yes") {
+        if (rest != Rest::GetsDefaults)
+            markAll(true);
+        rest = Rest::GetsDefaults;
+    }
+}
+
+void PresetReader::applyLock() {
+    std::string moduleId, parameterId;
+    if (!splitId(value, moduleId, parameterId))
+        return;
+    if (AM_ParamInfo* info = findParameter(engine, moduleId.c_str(), parameterId.c_str())) {
+        info->flags |= AM_ParamFlag_Locked;
+    } else {
+        std::printf("#lock, no Param found : '%s:%s'\n", moduleId.c_str(), parameterId.c_str());
+        ended = true;
+    }
+}
+
+void PresetReader::markAll(bool on) {
+    for (AM_ParamInfo& info : manager.infos)
+        info.flags = on ? info.flags | AM_ParamFlag_Scratch : info.flags & ~AM_ParamFlag_Scratch;
+}
+
+// --- Modules and parameters
+
+void PresetReader::selectModule() {
+    if (!hasModules && mode != ModulePreset) {
+        // Only now it is a preset: whatever else a text holds must not lose the author.
+        manager.setCoreText(k_MidiA, "");
+        manager.setCoreText(k_MidiP, "");
+    }
+    hasModules = true;
+    if (selectedModule > 0) {
+        module = findModuleInSelection(value);
+        ended = ended || module < 0;
+        return;
+    }
+    if (rest == Rest::Undecided) {
+        markAll(true);
+        rest = Rest::GetsDefaults;
+    }
+    module = findModule(value == "COsc1" ? "OSC1" : value == "COsc2" ? "OSC2" : value);
+}
+
+int PresetReader::findModule(const std::string& id) const {
+    for (int i = 0; i < engine.getNumModules(); ++i) {
+        if (id == engine.getModule(i)->shortId)
+            return i;
+    }
+    return -1;
+}
+
+/// A preset of one module names it without its number, so that it fits every module of the same kind. If the module is
+/// a circuit, the preset also holds the modules in it.
+int PresetReader::findModuleInSelection(const std::string& id) const {
+    AM_AudioObject* selected = engine.getModuleObject(selectedModule);
+    if (!selected)
+        return -1;
+    if (id == selected->getShortId())
+        return selectedModule;
+    const auto isInSelection = [&](int candidate) {
+        const AM_Tree* node = engine.getModuleObject(candidate);
+        while (node && node != selected)
+            node = node->getParent();
+        return node != nullptr;
+    };
+    if (const int exact = findModule(id); exact >= 0 && isInSelection(exact))
+        return exact;
+    // Modules of one kind come in their order.
+    const int count = engine.getNumModules();
+    for (int i = 1; i <= count; ++i) {
+        const int candidate = (std::max(module, 0) + i) % count;
+        if (id == getModuleKind(engine.getModule(candidate)->shortId) && isInSelection(candidate))
+            return candidate;
+    }
+    return selected->matchesShortName(id.c_str()) ? selectedModule : -1;
+}
+
+/// The parameter that the line names. Presets list them in their order, so it is nearly always the next one.
+AM_ParamInfo* PresetReader::findParameterLine() {
+    AM_AudioObject* object = module >= 0 ? engine.getModuleObject(module) : nullptr;
+    const int count = object ? object->getNumParameters(false) : 0;
+    const int first = object ? object->getFirstParameterIndex() : 0;
+    const int start = parameter >= first && parameter < first + count ? parameter + 1 - first : 0;
+    for (int i = 0; i < count; ++i) {
+        const int candidate = first + (start + i) % count;
+        if (key == manager.infos[candidate].shortName) {
+            parameter = candidate;
+            return &manager.infos[candidate];
+        }
+    }
+    return nullptr;
+}
+
+void PresetReader::applyParameter(AM_ParamInfo& info) {
+    info.flags &= ~AM_ParamFlag_Scratch;
+    uint32_t excluded = AM_ParamFlag_NotSaved;
+    if (mode != ModulePreset)
+        excluded |= AM_ParamFlag_Hidden;
+    if (mode != HostProject)
+        excluded |= AM_ParamFlag_Locked | AM_ParamFlag_Instance;
+    if (info.type == AM_Param_Meter || info.has(excluded))
+        return;
+    float number;
+    switch (info.kind()) {
+    case AM_Param_Integer:
+        applyInteger(info);
+        break;
+    case AM_Param_Continuous:
+    case AM_Param_XYAxis:
+        AM_STD::scanFloat(value.c_str(), &number);
+        setValue(info, number);
+        break;
+    case AM_Param_Complex:
+        applyComplex(info);
+        break;
+    case AM_Param_Reference:
+        applyReference(info);
+        break;
+    }
+}
+
+void PresetReader::applyInteger(const AM_ParamInfo& info) {
+    int number = 0;
+    if (value.starts_with('\'')) {
+        const std::string name = value.substr(1, value.find('\'', 1) - 1);
+        const AM_ValueName* names = nullptr;
+        const int count = manager.getParameterValueNames(info.ParamID, names);
+        const AM_ValueName* found =
+            std::find_if(names, names + count, [&](const AM_ValueName& entry) { return name == entry.text; });
+        if (found != names + count)
+            number = static_cast<int>(info.minValue) + static_cast<int>(found - names);
+    } else {
+        AM_STD::scanInt(value.c_str(), &number);
+        if (info.has(AM_ParamFlag_SecondaryList))
+            number = secondarySources.translate(number);
+        else if (info.has(AM_ParamFlag_ModSourceSelector))
+            number = sources.translate(number);
+    }
+    if (number > 100 && module == manager.getObjectIndex() && std::strcmp(info.name, "Revision") == 0)
+        revision = number;
+    setValue(info, static_cast<float>(number));
+}
+
+void PresetReader::applyComplex(const AM_ParamInfo& info) {
+    int number = -1;
+    AM_STD::scanInt(value.c_str(), &number);
+    if (number < 0)
+        debugLog("CHUNK INDEX UNDEFINED - '%s'", value);
+    std::string data;
+    if (!findComplexChunk(number, info, data)) {
+        debugLog("CHUNK IS NULL\n");
+        return;
+    }
+    manager.setParameterValueComplex(info.ParamID, data.data(), static_cast<int>(data.size()));
+    hasTuning =
+        hasTuning || (std::strcmp(info.shortName, "MTunT") == 0 && static_cast<int>(data.size()) <= info.capacity());
+}
+
+void PresetReader::applyReference(const AM_ParamInfo& info) {
+    std::string moduleId, parameterId;
+    if (!splitId(value, moduleId, parameterId))
+        return;
+    if (moduleId == "none")
+        setValue(info, -1);
+    else if (const AM_ParamInfo* target = findParameter(engine, moduleId.c_str(), parameterId.c_str()))
+        setValue(info, static_cast<float>(target->ParamID));
+}
+
+void PresetReader::setValue(const AM_ParamInfo& info, float newValue) {
+    if (newValue == manager.getParamValue(info.ParamID, false))
+        return;
+    manager.setParameterByIndex(info.ParamID, newValue, sampleRate, true);
+    manager.callHost(1, info.ParamID);
+}
+
+void PresetReader::setText(const AM_ParamInfo& info, const std::string& newText) {
+    manager.setParameterValueComplex(info.ParamID, newText.c_str(), static_cast<int>(newText.size()) + 1);
+}
+
+/// Only the preset that every new instance starts with may switch these.
+void PresetReader::applyDebugSwitch() {
+    static constexpr struct {
+        const char *key, *value;
+        int preference, number;
+    } switches[] = {
+        {"!EDITOR", "YES", 0, 1},
+        {"!DEBUG_SOME_MIDI_NOTE_CASES", "YES", 5, 1},
+        {"!PRINT_PUBLIC_PARAMS", "YES", 2, 1},
+        {"!PRINT_BINARY_STATE", "YES", 3, 1},
+        {"!SMOOTH_MIDI_CTRLS", "OFF", 4, 0},
+        {"!SMOOTH_MIDI_CTRLS", "LIGHT", 4, 1},
+        {"!SMOOTH_MIDI_CTRLS", "SMOOTH", 4, 2},
+    };
+    if (!manager.readerFlag)
+        return;
+    for (const auto& candidate : switches) {
+        if (key == candidate.key && value == candidate.value)
+            engine.setAudioPreference(candidate.preference, candidate.number);
+    }
+}
+
+// --- What the preset doesn't mention
+
+AM_ParamInfo* PresetReader::findTuningName() const {
+    const auto found = std::find_if(manager.infos.begin(), manager.infos.end(),
+                                    [](const AM_ParamInfo& info) { return !std::strcmp(info.shortName, "MTunN"); });
+    return found == manager.infos.end() ? nullptr : &*found;
+}
+
+/// The name of a tuning belongs to its table: without a new table the old name stays.
+void PresetReader::keepTuningWhole() {
+    AM_ParamInfo* name = findTuningName();
+    if (!name || hasTuning)
+        return;
+    name->flags &= ~AM_ParamFlag_Scratch;
+    if (formerTuning != static_cast<const char*>(engine.getParameterText(name->ParamID)))
+        setText(*name, formerTuning);
+}
+
+void PresetReader::setDefaults() {
+    for (int i = 0; i < PresetMeta::numTexts; ++i) {
+        if (meta.texts[i].empty())
+            manager.setCoreText(PresetMeta::parameters[i], "");
+    }
+    if (patchVersion != 0)
+        manager.setPatchVersion(patchVersion, false);
+    for (AM_ParamInfo& info : manager.infos) {
+        if (!info.has(AM_ParamFlag_Scratch))
+            continue;
+        info.flags &= ~AM_ParamFlag_Scratch;
+        if (info.has(AM_ParamFlag_Locked | AM_ParamFlag_Instance | AM_ParamFlag_NotSaved | AM_ParamFlag_Hidden))
+            continue;
+        if (info.type == AM_Param_Text)
+            setText(info, "");
+        else if (info.type != AM_Param_Meter && info.kind() != AM_Param_Complex)
+            setValue(info, info.defaultValue);
+    }
+}
+
+// --- The manager's side
+
+bool AM_ParaMan::readSetting(const char* text, int size, int mode) {
+    if (!text || size <= 0)
+        return false;
+    std::lock_guard guard(owner->getInstanceLock());
+    const std::string_view state(text, static_cast<std::size_t>(size));
+    return PresetReader(*this, state, static_cast<PresetReader::Mode>(mode)).read();
+}
+
+void AM_ParaMan::callHost(int type, int value) {
+    {
+        std::lock_guard guard(owner->getInstanceLock());
+        if (stateInfoLevel >= 0) {
+            heldHostCalls.emplace_back(type, value);
+            return;
+        }
+    }
+    owner->callHostCallback(type, value);
+}
+
+void AM_ParaMan::releaseHostCalls() {
+    std::vector<std::pair<int, int>> calls;
+    {
+        std::lock_guard guard(owner->getInstanceLock());
+        if (stateInfoLevel < 0)
+            calls.swap(heldHostCalls);
+    }
+    std::sort(calls.begin(), calls.end());
+    calls.erase(std::unique(calls.begin(), calls.end()), calls.end());
+    for (const auto& [type, value] : calls)
+        owner->callHostCallback(type, value);
+}
