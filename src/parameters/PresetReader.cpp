@@ -90,7 +90,7 @@ private:
     char peek(int distance = 0) const;
 
     void applyLine();
-    void applyDirective();
+    bool applyDirective();
     void applyDefaults();
     void applyLock();
     void selectModule();
@@ -390,19 +390,20 @@ void PresetReader::runScript() {
 void PresetReader::applyLine() {
     if (value.empty())
         return;
-    if (key == "#cm")
-        selectModule();
-    else if (key.starts_with('#'))
-        applyDirective();
-    else if (AM_ParamInfo* info = findParameterLine())
+    if (applyDirective())
+        return;
+    if (AM_ParamInfo* info = findParameterLine())
         applyParameter(*info);
     else
         applyDebugSwitch();
 }
 
-void PresetReader::applyDirective() {
+/// False for a key that is none. The switches of modules begin with "#" as well.
+bool PresetReader::applyDirective() {
     int number = 0;
-    if (key == "#AM") {
+    if (key == "#cm") {
+        selectModule();
+    } else if (key == "#AM") {
         debugLog("Preset from '%s'", value);
         if (selectedModule <= 0)
             checkProduct(value);
@@ -420,9 +421,13 @@ void PresetReader::applyDirective() {
     } else if (key == "#patchname") {
         if (value == "no" || value == "yes")
             manager.coreValues[k_PatchNamed].integer = value == "yes";
-    } else if (key == "#lock" && mode == HostProject) {
-        applyLock();
+    } else if (key == "#lock") {
+        if (mode == HostProject)
+            applyLock();
+    } else {
+        return false;
     }
+    return true;
 }
 
 void PresetReader::applyDefaults() {
