@@ -35,7 +35,7 @@ double WavFile::getLongest(int numChannels, int sampleRate) {
 }
 
 void WavFile::writeBytes(const void* data, size_t size) {
-    if (std::fwrite(data, 1, size, file.get()) != size)
+    if (size > 0 && std::fwrite(data, 1, size, file.get()) != size)
         throw HostError("can't write " + path + ": " + std::strerror(errno));
 }
 

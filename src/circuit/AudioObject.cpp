@@ -374,6 +374,10 @@ void AM_AudioObject::setAutomationSortKey(int key) {
 // Activity
 
 bool AM_AudioObject::isActive() {
+    return isActive(owner->getProcessContext()->modUsage);
+}
+
+bool AM_AudioObject::isActive(const uint32_t* modUsage) {
     if (typeFlags & AM_Type_AlwaysActive)
         return true;
     if (parent && !static_cast<AM_AudioObject*>(parent)->isModuleActive(objectIndex))
@@ -382,12 +386,11 @@ bool AM_AudioObject::isActive() {
         return true;
 
     constexpr int k_BuffersPerWord = 23;
-    const uint32_t* usage = owner->getProcessContext()->modUsage;
     for (int buffer = firstModBuffer; buffer < firstModBuffer + numModBuffers; ++buffer) {
         AM_ASSERT_TEXT(buffer > 0, "ModBuffer > 0");
         const int bit = buffer - 1;
         // Nobody keeps count of the buffers behind the two words.
-        if (bit >= 2 * k_BuffersPerWord || (usage[bit / k_BuffersPerWord] >> (bit % k_BuffersPerWord) & 1))
+        if (bit >= 2 * k_BuffersPerWord || (modUsage[bit / k_BuffersPerWord] >> (bit % k_BuffersPerWord) & 1))
             return true;
     }
     return false;

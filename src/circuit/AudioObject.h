@@ -104,6 +104,8 @@ public:
     void triggerVoiceChain(int voice, int type, float velocity, float pitch, AM_ProcessContext& context);
 
     virtual bool isActive();
+    /// The same when modulation buffers are in use as the two words say.
+    bool isActive(const uint32_t* modUsage);
     /// A circuit answers whether the module with that object index runs.
     virtual bool isModuleActive(int objectIndex) { return isActive(); }
     void setAlwaysActive(bool flag);

@@ -385,29 +385,53 @@ void AM_ParaMan::releaseModSource(int source, bool add) {
         context->modUsage[word] &= ~bit;
 }
 
+/// A source is in use when a selector of an active module names it, and a source's own selectors count only while
+/// somebody uses it: so usage spreads until nothing new turns up. Other threads see the old usage, then the new one.
 void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
     std::lock_guard guard(owner->getInstanceLock());
-    context->modUsage[0] = context->modUsage[1] = k_NoModUsage;
+    uint32_t usage[2] = {k_NoModUsage, k_NoModUsage};
+    const auto mark = [&](int source) {
+        const int word = (source - 1) / k_UsageBits;
+        if (word < 2)
+            usage[word] |= 1u << ((source - 1) % k_UsageBits);
+    };
     for (int source = 1; source <= k_MaxModSources; source++) {
-        if (modSourceHolds[source - 1] == k_HeldForGood)
-            releaseModSource(source, true);
+        int& holds = modSourceHolds[source - 1];
+        if (holds == k_HeldForGood)
+            mark(source);
         else
-            modSourceHolds[source - 1] = 0;
+            holds = 0;
     }
-    for (int i = 0; i < getNumParams(); i++) {
-        int32_t* cell = static_cast<int32_t*>(cells[i]);
-        if (!infos[i].has(AM_ParamFlag_ModSourceSelector) || !cell || *cell == 0)
-            continue;
-        if (isOwnerActive(infos[i])) {
-            int source = *cell;
+    std::vector<int>& waiting = selectorsToCheck;
+    waiting.clear();
+    for (int i : modSourceSelectors)
+        if (cells[i] && *static_cast<int32_t*>(cells[i]) != 0)
+            waiting.push_back(i);
+    for (bool found = true; found;) {
+        found = false;
+        std::erase_if(waiting, [&](int i) {
+            AM_AudioObject* module = getOwnerOf(infos[i]);
+            if (module && !module->isActive(usage))
+                return false;
+            int source = *static_cast<int32_t*>(cells[i]);
             if (infos[i].has(AM_ParamFlag_SecondaryList))
                 source = source > 0 && source < context->selectableSourceCount ? selectableSources[source] : 0;
-            releaseModSource(source, true);
-        } else if (resetDefaults) {
+            if (source >= 1 && source <= k_MaxModSources) {
+                if (modSourceHolds[source - 1] != k_HeldForGood)
+                    modSourceHolds[source - 1]++;
+                mark(source);
+            }
+            return found = true;
+        });
+    }
+    if (resetDefaults) {
+        for (int i : waiting) {
             values[i] = infos[i].defaultValue;
-            *cell = static_cast<int32_t>(infos[i].defaultValue);
+            *static_cast<int32_t*>(cells[i]) = static_cast<int32_t>(infos[i].defaultValue);
         }
     }
+    for (int word = 0; word < 2; word++)
+        std::atomic_ref(context->modUsage[word]).store(usage[word], std::memory_order_relaxed);
 }
 
 bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {

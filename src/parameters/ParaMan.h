@@ -214,8 +214,10 @@ private:
     std::vector<int> rampQueue;
     std::vector<int> rampedNow;
     std::vector<int> touchedTargets;
-    bool rampsRunning = true;   // false from a preset's end to the next sub-block: changes are immediate
+    bool rampsRunning = true; // false from a preset's end to the next sub-block: changes are immediate
     std::vector<int> automationMap;
+    std::vector<int> modSourceSelectors; // table indexes
+    std::vector<int> selectorsToCheck;   // reserved once, as usage can change on the audio thread
     std::vector<AM_ModSourceRecord> modSources;
     std::vector<AM_ModSourceRecord> secondaryModSources;
     std::vector<AM_ValueName> modSourceNames, secondaryModSourceNames;
@@ -255,7 +257,7 @@ private:
 
     // Preset reader and writer
     std::vector<std::pair<int, int>> heldHostCalls; // type, value
-    int stateInfoLevel = -1; // -1 when no preset is being read, 0 for the outermost one
+    int stateInfoLevel = -1;                        // -1 when no preset is being read, 0 for the outermost one
     bool immediateMark = false;
     int readPosition = 0;
     bool readerFlag = false;

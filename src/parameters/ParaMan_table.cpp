@@ -153,6 +153,11 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
         if (info.type == AM_Param_Reference)
             info.maxValue = static_cast<float>(count - 1);
     }
+    modSourceSelectors.clear();
+    for (const AM_ParamInfo& info : infos)
+        if (info.has(AM_ParamFlag_ModSourceSelector))
+            modSourceSelectors.push_back(info.ParamID);
+    selectorsToCheck.reserve(modSourceSelectors.size());
     rampQueue.clear();
     rampQueue.reserve(rampSlots.size());
     rampedNow.clear();
