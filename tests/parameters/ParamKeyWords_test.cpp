@@ -102,8 +102,6 @@ BOOST_AUTO_TEST_CASE(reading) {
 
 BOOST_AUTO_TEST_CASE(writing) {
     ScriptedEngine engine;
-    for (int i = 0; i < engine.paraMan->getNumParams(); ++i)
-        engine.paraMan->getInfo(i)->flags |= AM_ParamFlag_Scratch;
     run(engine, "Osc1.Level = 3.5; Osc2.Wave += 3.9; Osc[3].Step[2] = 77; Osc1.Level.max = 20;"
                 "Osc1.Secret = 1; Osc1.Unsaved = 1; Osc1.Peak = 1; Osc1.Step1 = 1000;"
                 "for (int i = -100; i < 300; i++) { Osc[3].Step[i] = i; Osc1.Parameter[i] = Osc1.Parameter[i]; }");
@@ -115,9 +113,10 @@ BOOST_AUTO_TEST_CASE(writing) {
     BOOST_TEST(engine.get("OSC1", "Tmp") == 0.25f);
     BOOST_TEST(engine.get("OSC1", "S1") == 100.0f);
     BOOST_TEST(engine.info("OSC1", "Lvl").maxValue == 10.0f);
-    // A preset gives its defaults to what still carries the mark.
-    BOOST_TEST(!engine.info("OSC1", "Lvl").has(AM_ParamFlag_Scratch));
-    BOOST_TEST(engine.info("OSC2", "Lvl").has(AM_ParamFlag_Scratch));
+    // A preset gives its defaults to what neither it nor its scripts set.
+    engine.read("#cm=OSC1\nWave=3\n<? Osc1.Level = Osc1.Wave * 2; ?>\n#cm=OSC2\n");
+    BOOST_TEST(engine.get("OSC1", "Lvl") == 6.0f);
+    BOOST_TEST(engine.get("OSC1", "S1") == 1.0f);
 }
 
 BOOST_AUTO_TEST_CASE(accessByName) {
