@@ -127,8 +127,8 @@ AM_AudioMan::Block AM_AudioMan::connectArranged(int channels) const {
     block.numInputs = block.numOutputs = channels;
     for (int i = 0; i < channels; ++i) {
         block.inputs[i] = arrangement.inputs[i] < 0 ? nullptr : context->inputs[arrangement.inputs[i]];
-        block.outputs[i] = context->outputs[i];
-        block.outputRows[i] = arrangement.passThrough[i] ? -1 : arrangement.outputs[i];
+        block.outputRows[i] = arrangement.outputs[i];
+        block.outputs[i] = block.outputRows[i] < 0 ? nullptr : context->outputs[i];
     }
     return block;
 }

@@ -58,8 +58,11 @@ void AM_AudioMan::process() {
 
 /// Silence. The block's events are dropped, so the notes that sound are released first.
 void AM_AudioMan::enterBypass() {
-    if (!bypassEntered && nextReceiver)
-        nextReceiver->receiveMidiEvent(AM_Midi_AllNotesOff, 0, 123, 0, 0);
+    if (!bypassEntered) {
+        clearLatencyBuffers();
+        if (nextReceiver)
+            nextReceiver->receiveMidiEvent(AM_Midi_AllNotesOff, 0, 123, 0, 0);
+    }
     bypassEntered = true;
     silenceOutputs();
 }

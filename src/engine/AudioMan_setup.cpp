@@ -208,8 +208,10 @@ int AM_AudioMan::getNumInstances() {
 // The host
 
 void AM_AudioMan::setHostCallback(HostCallback callback, void* userData) {
-    hostCallback = nullptr;
-    hostCallbackData = userData;
+    if (callback) { // without one the data stays: the timer may be about to call the last one
+        hostCallback = nullptr;
+        hostCallbackData = userData;
+    }
     hostCallback = callback;
 }
 
@@ -280,7 +282,7 @@ void AM_AudioMan::sendLatencyToHost() {
         return;
     const int reported = std::atomic_ref(pluginDescription.latencySamples).load();
     AM_STD::debugLog("sending latency to host... %d", reported);
-    callHostCallback(3, reported);
+    AM_AudioMan::callHostCallback(3, reported); // not virtual: a tick may come while a product is being destroyed
 }
 
 void AM_AudioMan::onTimer() {

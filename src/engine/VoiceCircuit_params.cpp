@@ -358,7 +358,8 @@ int AM_VoiceCircuitMin::resolveMode() const {
 /// Gives the note scheduler its slots.
 void AM_VoiceCircuitMin::applyMode() {
     mode = resolveMode();
-    values.voicing = std::max(values.voicing, 1);
+    if (values.voicing < 1) // else left alone: other threads read it
+        values.voicing = 1;
     const int allSlots = std::min(numVoices, note_scheduler::maxSlots);
     switch (mode) {
     case Poly:

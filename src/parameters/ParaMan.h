@@ -149,6 +149,8 @@ public:
     bool readSetting(const char* text, int size, int mode) override;
     /// Tells the host what a reading has changed. Without the engine's lock: the host may wait for its audio thread.
     void releaseHostCalls();
+    /// A script of the preset being read has set it: it won't take its default.
+    void markAsMentioned(int index) { unmentioned[index] = false; }
     int getReadPosition() const { return readPosition; }
     void setReadPosition(int position) { readPosition = position; }
     void setReaderFlag(bool on) { readerFlag = on; }
@@ -258,6 +260,7 @@ private:
     // Preset reader and writer
     std::vector<std::pair<int, int>> heldHostCalls; // type, value
     int stateInfoLevel = -1;                        // -1 when no preset is being read, 0 for the outermost one
+    std::vector<bool> unmentioned; // parameters that take their defaults at the end of the preset being read
     bool immediateMark = false;
     int readPosition = 0;
     bool readerFlag = false;

@@ -112,6 +112,7 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
     values.assign(count, 0.0f);
     cells.assign(count, nullptr);
     rampSlotOf.assign(count, -1);
+    unmentioned.assign(count, false);
     rampSlots.clear();
     xyAxes.clear();
     context->parameterValues = values.data();

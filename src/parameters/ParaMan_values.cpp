@@ -374,6 +374,7 @@ void AM_ParaMan::setParameterLock(const char* subject, const char* payload) {
     AM_ParamInfo* info = getInfo(index);
     if (!info)
         return;
+    std::lock_guard guard(owner->getInstanceLock()); // a project that is being read locks parameters as well
     if (lock)
         info->flags |= AM_ParamFlag_Locked;
     else

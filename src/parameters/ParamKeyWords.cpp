@@ -76,7 +76,7 @@ public:
             info->has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved))
             return;
         debugLog("setting Parameter %d (%s) to %.2f\n", info->ParamID, info->name, value);
-        info->flags &= ~AM_ParamFlag_Scratch; // the preset has given it a value
+        paraMan.markAsMentioned(info->ParamID);
         paraMan.setParameterByIndex(info->ParamID, value, k_ScriptSampleRate, true);
     }
     void* resolve() override { return findRecord(); }
@@ -492,7 +492,7 @@ bool ParamKeyWords::setValue(const std::string& name, float value) {
     }
     if (info->type == AM_Param_Integer)
         value = std::trunc(value);
-    info->flags &= ~AM_ParamFlag_Scratch;
+    paraMan.markAsMentioned(info->ParamID);
     paraMan.setParameterByIndex(info->ParamID, value, k_ScriptSampleRate, true);
     return true;
 }

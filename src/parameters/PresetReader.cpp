@@ -90,14 +90,14 @@ private:
     char peek(int distance = 0) const;
 
     void applyLine();
-    void applyDirective();
+    bool applyDirective();
     void applyDefaults();
     void applyLock();
     void selectModule();
     int findModule(const std::string& id) const;
     int findModuleInSelection(const std::string& id) const;
-    AM_ParamInfo* findParameterLine();
-    void applyParameter(AM_ParamInfo& info);
+    const AM_ParamInfo* findParameterLine();
+    void applyParameter(const AM_ParamInfo& info);
     void applyInteger(const AM_ParamInfo& info);
     void applyComplex(const AM_ParamInfo& info);
     void applyReference(const AM_ParamInfo& info);
@@ -106,7 +106,7 @@ private:
     void setText(const AM_ParamInfo& info, const std::string& newText);
     void markAll(bool on);
     void setDefaults();
-    AM_ParamInfo* findTuningName() const;
+    const AM_ParamInfo* findTuningName() const;
     void keepTuningWhole();
 
     AM_ParaMan& manager;
@@ -390,19 +390,20 @@ void PresetReader::runScript() {
 void PresetReader::applyLine() {
     if (value.empty())
         return;
-    if (key == "#cm")
-        selectModule();
-    else if (key.starts_with('#'))
-        applyDirective();
-    else if (AM_ParamInfo* info = findParameterLine())
+    if (applyDirective())
+        return;
+    if (const AM_ParamInfo* info = findParameterLine())
         applyParameter(*info);
     else
         applyDebugSwitch();
 }
 
-void PresetReader::applyDirective() {
+/// False for a key that is none. The switches of modules begin with "#" as well.
+bool PresetReader::applyDirective() {
     int number = 0;
-    if (key == "#AM") {
+    if (key == "#cm") {
+        selectModule();
+    } else if (key == "#AM") {
         debugLog("Preset from '%s'", value);
         if (selectedModule <= 0)
             checkProduct(value);
@@ -420,9 +421,13 @@ void PresetReader::applyDirective() {
     } else if (key == "#patchname") {
         if (value == "no" || value == "yes")
             manager.coreValues[k_PatchNamed].integer = value == "yes";
-    } else if (key == "#lock" && mode == HostProject) {
-        applyLock();
+    } else if (key == "#lock") {
+        if (mode == HostProject)
+            applyLock();
+    } else {
+        return false;
     }
+    return true;
 }
 
 void PresetReader::applyDefaults() {
@@ -450,8 +455,7 @@ void PresetReader::applyLock() {
 }
 
 void PresetReader::markAll(bool on) {
-    for (AM_ParamInfo& info : manager.infos)
-        info.flags = on ? info.flags | AM_ParamFlag_Scratch : info.flags & ~AM_ParamFlag_Scratch;
+    manager.unmentioned.assign(manager.infos.size(), on);
 }
 
 // --- Modules and parameters
@@ -510,7 +514,7 @@ int PresetReader::findModuleInSelection(const std::string& id) const {
 }
 
 /// The parameter that the line names. Presets list them in their order, so it is nearly always the next one.
-AM_ParamInfo* PresetReader::findParameterLine() {
+const AM_ParamInfo* PresetReader::findParameterLine() {
     AM_AudioObject* object = module >= 0 ? engine.getModuleObject(module) : nullptr;
     const int count = object ? object->getNumParameters(false) : 0;
     const int first = object ? object->getFirstParameterIndex() : 0;
@@ -525,8 +529,8 @@ AM_ParamInfo* PresetReader::findParameterLine() {
     return nullptr;
 }
 
-void PresetReader::applyParameter(AM_ParamInfo& info) {
-    info.flags &= ~AM_ParamFlag_Scratch;
+void PresetReader::applyParameter(const AM_ParamInfo& info) {
+    manager.markAsMentioned(info.ParamID);
     uint32_t excluded = AM_ParamFlag_NotSaved;
     if (mode != ModulePreset)
         excluded |= AM_ParamFlag_Hidden;
@@ -635,7 +639,7 @@ void PresetReader::applyDebugSwitch() {
 
 // --- What the preset doesn't mention
 
-AM_ParamInfo* PresetReader::findTuningName() const {
+const AM_ParamInfo* PresetReader::findTuningName() const {
     const auto found = std::find_if(manager.infos.begin(), manager.infos.end(),
                                     [](const AM_ParamInfo& info) { return !std::strcmp(info.shortName, "MTunN"); });
     return found == manager.infos.end() ? nullptr : &*found;
@@ -643,10 +647,10 @@ AM_ParamInfo* PresetReader::findTuningName() const {
 
 /// The name of a tuning belongs to its table: without a new table the old name stays.
 void PresetReader::keepTuningWhole() {
-    AM_ParamInfo* name = findTuningName();
+    const AM_ParamInfo* name = findTuningName();
     if (!name || hasTuning)
         return;
-    name->flags &= ~AM_ParamFlag_Scratch;
+    manager.markAsMentioned(name->ParamID);
     if (formerTuning != static_cast<const char*>(engine.getParameterText(name->ParamID)))
         setText(*name, formerTuning);
 }
@@ -658,17 +662,16 @@ void PresetReader::setDefaults() {
     }
     if (patchVersion != 0)
         manager.setPatchVersion(patchVersion, false);
-    for (AM_ParamInfo& info : manager.infos) {
-        if (!info.has(AM_ParamFlag_Scratch))
-            continue;
-        info.flags &= ~AM_ParamFlag_Scratch;
-        if (info.has(AM_ParamFlag_Locked | AM_ParamFlag_Instance | AM_ParamFlag_NotSaved | AM_ParamFlag_Hidden))
+    for (const AM_ParamInfo& info : manager.infos) {
+        if (!manager.unmentioned[info.ParamID] ||
+            info.has(AM_ParamFlag_Locked | AM_ParamFlag_Instance | AM_ParamFlag_NotSaved | AM_ParamFlag_Hidden))
             continue;
         if (info.type == AM_Param_Text)
             setText(info, "");
         else if (info.type != AM_Param_Meter && info.kind() != AM_Param_Complex)
             setValue(info, info.defaultValue);
     }
+    markAll(false);
 }
 
 // --- The manager's side

@@ -5,7 +5,6 @@
 #include "script/ScriptMath.h"
 
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 using AM_STD::debugLog;

@@ -1,0 +1,64 @@
+#include "engine/TestEngine.h"
+
+#include <boost/test/unit_test.hpp>
+
+// The sanitizers bring allocators of their own.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+
+static thread_local int* allocations = nullptr;
+
+extern "C" {
+void* __libc_malloc(size_t size);
+void* __libc_calloc(size_t count, size_t size);
+void* __libc_realloc(void* block, size_t size);
+void* __libc_memalign(size_t alignment, size_t size);
+
+void* malloc(size_t size) {
+    if (allocations)
+        ++*allocations;
+    return __libc_malloc(size);
+}
+void* calloc(size_t count, size_t size) {
+    if (allocations)
+        ++*allocations;
+    return __libc_calloc(count, size);
+}
+void* realloc(void* block, size_t size) {
+    if (allocations)
+        ++*allocations;
+    return __libc_realloc(block, size);
+}
+void* aligned_alloc(size_t alignment, size_t size) {
+    if (allocations)
+        ++*allocations;
+    return __libc_memalign(alignment, size);
+}
+int posix_memalign(void** block, size_t alignment, size_t size) {
+    *block = aligned_alloc(alignment, size);
+    return 0;
+}
+}
+
+BOOST_AUTO_TEST_CASE(rendering_allocates_nothing) {
+    for (bool latencyBuffer : {false, true}) {
+        TestEngine engine(2, latencyBuffer);
+        const int amount = engine.getParameterIndex("Inv", "Amnt");
+        engine.render(1024);
+        engine.module->events.reserve(10000);
+        int count = 0;
+        allocations = &count;
+        std::vector<int>(1).clear(); // counted, or the rest proves nothing
+        for (int i = 0; i < 200; ++i) {
+            for (int timestamp : {900, 30, 30, 5})
+                engine.handleMidiEvent(AM_Midi_Note, 0, 60, 100, timestamp);
+            engine.handleMidiEvent(AM_Midi_Parameter, amount, i % 3, 0, 0);
+            engine.setBypass(i % 50 == 49);
+            engine.render(latencyBuffer ? i * 5 : i * 16 % 1024);
+        }
+        engine.render(100);
+        allocations = nullptr;
+        BOOST_TEST(count == 1);
+    }
+}
+
+#endif
