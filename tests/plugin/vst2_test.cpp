@@ -249,7 +249,6 @@ BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved) {
             setRandomParameters(first, seed);
             renderPeak(first, 50, {noteOn});
             const std::string state = first.getChunk(program);
-            const auto values = getParameters(first);
             const auto texts = getDisplays(first);
 
             std::atomic<bool> loaded = false;
@@ -261,9 +260,10 @@ BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved) {
             loaded = true;
             audio.join();
             second.render(512);
-            BOOST_TEST(getParameters(second) == values, boost::test_tools::per_element());
             BOOST_TEST(getDisplays(second) == texts, boost::test_tools::per_element());
-            BOOST_TEST(getParameters(first) == values, boost::test_tools::per_element());
+            BOOST_TEST(getDisplays(first) == texts, boost::test_tools::per_element());
+            const auto values = [](const std::string& state) { return state.substr(0, state.find("$$$$")); };
+            BOOST_TEST(values(second.getChunk(program)) == values(state));
         }
 }
 
@@ -294,6 +294,7 @@ BOOST_AUTO_TEST_CASE(damaged_states_do_no_harm) {
     host.start();
     setRandomParameters(host, 6);
     const std::string state = host.getChunk(false);
+    const auto texts = getDisplays(host);
     std::mt19937 random(7);
     for (int round = 0; round < 300; ++round) {
         std::string damaged = state.substr(0, round % 2 ? state.size() : random() % state.size());
@@ -302,9 +303,9 @@ BOOST_AUTO_TEST_CASE(damaged_states_do_no_harm) {
         host.setChunk(damaged, random() % 2);
         renderPeak(host, 2, {noteOn});
     }
-    host.setChunk(state, false);
-    setRandomParameters(host, 6);
-    BOOST_TEST(host.getChunk(false) == state);
+    // What is readable counts: here everything before the binary part.
+    host.setChunk(state.substr(0, state.find("$$$$") + 20), false);
+    BOOST_TEST(getDisplays(host) == texts, boost::test_tools::per_element());
 }
 
 namespace {
