@@ -161,8 +161,11 @@ intptr_t AM_VST_base::dispatcher(int32_t request, int32_t index, intptr_t value,
     using namespace vst2;
     const bool onAudioThread =
         request == toPlugin::processEvents || request == toPlugin::startProcess || request == toPlugin::stopProcess;
-    if (!onAudioThread && request != toPlugin::close && latencyPending.exchange(false))
-        ioChanged();
+    if (!onAudioThread && request != toPlugin::close)
+        if (const int32_t latency = newLatency.exchange(-1); latency >= 0) {
+            setInitialDelay(latency);
+            ioChanged();
+        }
     return answer;
 }
 
@@ -595,10 +598,8 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
         break;
     }
     case 3:
-        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(),
-                 description.latencySamples);
-        setInitialDelay(description.latencySamples);
-        latencyPending = true;
+        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(), value);
+        newLatency = value;
         break;
     }
 }
