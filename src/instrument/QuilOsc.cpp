@@ -52,7 +52,7 @@ VF read(const float* samples, __m128i phases) {
     alignas(16) int32_t at[4];
     _mm_store_si128(reinterpret_cast<__m128i*>(at), index);
     const auto pair = [&](int lane) {
-        return _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(samples + at[lane])));
+        return _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i_u*>(samples + at[lane])));
     };
     const __m128 low = _mm_movelh_ps(pair(0), pair(1));
     const __m128 high = _mm_movelh_ps(pair(2), pair(3));
