@@ -51,7 +51,9 @@ VF read(const float* samples, __m128i phases) {
     const VF fraction = VF(_mm_cvtepi32_ps(sixtyFourths)) * VF(1 / 64.0f);
     alignas(16) int32_t at[4];
     _mm_store_si128(reinterpret_cast<__m128i*>(at), index);
-    const auto pair = [&](int lane) { return _mm_castsi128_ps(_mm_loadu_si64(samples + at[lane])); };
+    const auto pair = [&](int lane) {
+        return _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i_u*>(samples + at[lane])));
+    };
     const __m128 low = _mm_movelh_ps(pair(0), pair(1));
     const __m128 high = _mm_movelh_ps(pair(2), pair(3));
     const VF left = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
