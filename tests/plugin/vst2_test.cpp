@@ -130,6 +130,14 @@ BOOST_AUTO_TEST_CASE(automation_sets_what_it_says) {
             BOOST_TEST(host.getParameter(i) == expected, name);
         }
     }
+    // The engine's own numbers follow from 10000 on.
+    int32_t own = 10000;
+    while (host.getText(toPlugin::getParameterName, own) != "Chrs: Mix")
+        BOOST_REQUIRE(++own < 11000);
+    const float mix = host.getParameter(own);
+    host.setParameter(own, 1 - mix);
+    BOOST_TEST(host.getParameter(64) == 1 - mix, host.getText(toPlugin::getParameterName, 64));
+
     host.setParameter(0, 0.25f);
     const float before = host.getParameter(0);
     host.setParameter(0, notANumber);
