@@ -161,8 +161,11 @@ intptr_t AM_VST_base::dispatcher(int32_t request, int32_t index, intptr_t value,
     using namespace vst2;
     const bool onAudioThread =
         request == toPlugin::processEvents || request == toPlugin::startProcess || request == toPlugin::stopProcess;
-    if (!onAudioThread && request != toPlugin::close && latencyPending.exchange(false))
-        ioChanged();
+    if (!onAudioThread && request != toPlugin::close)
+        if (const int32_t latency = newLatency.exchange(-1); latency >= 0) {
+            setInitialDelay(latency);
+            ioChanged();
+        }
     return answer;
 }
 
@@ -323,7 +326,10 @@ void AM_VST_base::setParameter(int32_t index, float value) {
     float plain = info.minValue + parameter.getRange() * std::clamp(value, 0.0f, 1.0f);
     if (info.kind() == AM_Param_Integer || info.kind() == AM_Param_Reference)
         plain = std::floor(plain + 0.5f);
-    parameter.engine->setParameterValue(info.ParamID, plain, false);
+    {
+        std::lock_guard lock(parameter.engine->getInstanceLock());
+        parameter.engine->setParameterValue(info.ParamID, plain, false);
+    }
     noteParameterChange(info.ParamID);
 }
 
@@ -433,8 +439,10 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
     const uint32_t seconds = (platform::millisecondTicks() - createdTick) / 1000;
     if (seconds < 2 && processCallCount < 2)
         inSongSeen = inSong = true;
-    if (inSongSeen)
+    if (inSongSeen) {
+        std::lock_guard lock(engine->getInstanceLock());
         engine->getPluginDescription()->inSong = true;
+    }
 
     constexpr std::string_view header = "#pgm=";
     const std::string_view text(static_cast<const char*>(data), static_cast<size_t>(size));
@@ -590,10 +598,8 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
         break;
     }
     case 3:
-        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(),
-                 description.latencySamples);
-        setInitialDelay(description.latencySamples);
-        latencyPending = true;
+        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(), value);
+        newLatency = value;
         break;
     }
 }

@@ -106,7 +106,7 @@ private:
     std::atomic<int32_t> arrangedInputs = 0, arrangedOutputs = 0; // their channel counts, for the audio thread
     std::atomic<bool> arrangementFromHost = false;
     std::atomic<bool> requeryProcessLevel = true;
-    std::atomic<bool> latencyPending = false; // the host doesn't know the latency yet
+    std::atomic<int32_t> newLatency = -1; // that the host doesn't know yet, -1 for none
 
     std::mutex chunkLock;
     std::string chunks[2]; // bank and program state: the host copies from here
