@@ -196,7 +196,7 @@ BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
     }
 }
 
-BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it) {
+BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
     PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512, .requestHook = nullptr});
     host.start();
     renderPeak(host, 2);
@@ -248,7 +248,7 @@ BOOST_AUTO_TEST_CASE(the_hosts_thread_keeps_its_processor_mode) {
     BOOST_TEST(after == own);
 }
 
-BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved) {
+BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved, *boost::unit_test::label("threads")) {
     PluginHost first(QUILLANE_LIBRARY), second(QUILLANE_LIBRARY);
     first.start();
     second.start();
@@ -359,7 +359,7 @@ void misbehave(PluginHost& host, unsigned seed, int calls) {
 
 } // namespace
 
-BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it) {
+BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it, *boost::unit_test::label("threads")) {
     PluginHost host(QUILLANE_LIBRARY);
     misbehave(host, 1, 3000);
     host.start();

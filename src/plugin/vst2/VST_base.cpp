@@ -110,7 +110,7 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
 
 void AM_VST_base::introduceHost(AM_AudioMan& engine) {
     char text[256];
-    const std::string name = getHostProductString(text) ? text : getHostProgramName();
+    const std::string name = getHostProductString(text) && *text ? text : getHostProgramName();
     if (!name.empty())
         engine.setHostName(name.c_str());
 }
