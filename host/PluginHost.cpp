@@ -220,6 +220,10 @@ intptr_t PluginHost::answerRequest(int32_t request, int32_t index, intptr_t valu
     case toHost::ioChanged:
         ++ioChanges;
         return 1;
+    case toHost::getSampleRate:
+        return intptr_t(options.sampleRate);
+    case toHost::getBlockSize:
+        return options.blockSize;
     case toHost::getProcessLevel:
         return processLevel;
     case toHost::getProductString:

@@ -167,9 +167,12 @@ public:
         std::fprintf(stderr, terminal ? "\r%3d %% " : "%d %%\n", int(part * 100));
         shown = true;
     }
-    ~Progress() {
+    ~Progress() { clear(); }
+    /// Makes room for what comes next on the terminal.
+    void clear() {
         if (shown && terminal)
             std::fprintf(stderr, "\r      \r");
+        shown = false;
     }
     double getSeconds() const { return secondsSince(start); }
 
@@ -237,6 +240,7 @@ void render(const Arguments& arguments) {
     }
     file.finish();
     host.stop();
+    progress.clear();
 
     const double length = double(written) / arguments.rate;
     std::printf("%s: %.1f seconds, rendered %.0f times faster than real time, ", arguments.soundFile.c_str(), length,

@@ -10,7 +10,12 @@ static constexpr int64_t k_MaxFileSize = 1 << 26; // far beyond any real one
 
 // Guards all taggers, their list and the count. The list outlives static destruction: hosts may unload late.
 static std::mutex taggerLock;
-static auto& taggers = *new std::vector<std::unique_ptr<PresetTagger>>;
+static union TaggerList {
+    std::vector<std::unique_ptr<PresetTagger>> list;
+    TaggerList() : list() {}
+    ~TaggerList() {}
+} taggerList;
+static auto& taggers = taggerList.list;
 static int numReferences = 0;
 
 static bool isSeparator(char character) {
@@ -33,6 +38,7 @@ void PresetTagger::releaseTagger() {
     if (taggers.empty())
         AM_STD::debugLog("deleting non-exitent taglist");
     taggers.clear();
+    taggers.shrink_to_fit();
 }
 
 PresetTagger::PresetTagger(const std::string& key, const char* tagName, const AM_Directory& rootFolder)

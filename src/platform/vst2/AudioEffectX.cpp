@@ -228,6 +228,10 @@ bool AudioEffectX::getHostProductString(char (&text)[256]) {
     return known;
 }
 
+int32_t AudioEffectX::canHostDo(const char* feature) {
+    return int32_t(askHost(vst2::toHost::canDo, 0, 0, const_cast<char*>(feature)));
+}
+
 bool AudioEffectX::ioChanged() {
     return askHost(vst2::toHost::ioChanged) != 0;
 }

@@ -131,8 +131,16 @@ protected:
     const VstTimeInfo* getTimeInfo(int32_t parts);
     int32_t getCurrentProcessLevel();
     bool getHostProductString(char (&text)[256]);
+    int32_t canHostDo(const char* feature); // 0: no or not known
     bool ioChanged();
     bool updateDisplay();
+
+    // What the user does in the editor, for the host to record.
+    void beginEdit(int32_t parameter) { askHost(vst2::toHost::beginEdit, parameter); }
+    void setParameterAutomated(int32_t parameter, float value) {
+        askHost(vst2::toHost::parameterAutomated, parameter, 0, nullptr, value);
+    }
+    void endEdit(int32_t parameter) { askHost(vst2::toHost::endEdit, parameter); }
 
     struct DeallocateArrangement {
         void operator()(VstSpeakerArrangement* arrangement) const { deallocateArrangement(arrangement); }

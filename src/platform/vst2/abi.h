@@ -189,14 +189,20 @@ enum Request : int32_t {
 /// Requests of the plug-in to its host.
 namespace toHost {
 enum Request : int32_t {
+    parameterAutomated = 0, // i: parameter, n: its value: the user has moved it
     version = 1,
     wantMidi = 6,
-    getTime = 7,           // v: wanted parts; answers VstTimeInfo* or 0
-    ioChanged = 13,        // latency or channel counts have changed
+    getTime = 7,    // v: wanted parts; answers VstTimeInfo* or 0
+    ioChanged = 13, // latency or channel counts have changed
+    getSampleRate = 16,
+    getBlockSize = 17,
     getProcessLevel = 23,  // vst2::ProcessLevel
     getProductString = 33, // p: text out
     vendorSpecific = 35,
+    canDo = 37,         // p: text; answers 1 for yes
     updateDisplay = 42, // names or programs have changed
+    beginEdit = 43,     // i: parameter
+    endEdit = 44,       // i: parameter
 };
 }
 

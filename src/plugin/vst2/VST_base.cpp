@@ -1,6 +1,5 @@
 #include "plugin/vst2/VST_base.h"
 
-#include "circuit/HostTransport.h"
 #include "circuit/ProcessContext.h"
 #include "engine/AudioMan.h"
 #include "foundation/Format.h"
@@ -110,7 +109,7 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
 
 void AM_VST_base::introduceHost(AM_AudioMan& engine) {
     char text[256];
-    const std::string name = getHostProductString(text) ? text : getHostProgramName();
+    const std::string name = getHostProductString(text) && *text ? text : getHostProgramName();
     if (!name.empty())
         engine.setHostName(name.c_str());
 }
@@ -161,8 +160,11 @@ intptr_t AM_VST_base::dispatcher(int32_t request, int32_t index, intptr_t value,
     using namespace vst2;
     const bool onAudioThread =
         request == toPlugin::processEvents || request == toPlugin::startProcess || request == toPlugin::stopProcess;
-    if (!onAudioThread && request != toPlugin::close && latencyPending.exchange(false))
-        ioChanged();
+    if (!onAudioThread && request != toPlugin::close)
+        if (const int32_t latency = newLatency.exchange(-1); latency >= 0) {
+            setInitialDelay(latency);
+            ioChanged();
+        }
     return answer;
 }
 
@@ -232,13 +234,15 @@ void AM_VST_base::processReplacing4109(float** inputs, float** outputs, int32_t 
     if (requeryProcessLevel.exchange(false) || engine->getRenderMode() == 1)
         updateProcessLevel();
 
+    const AM_HostTransport transport = askTransport(); // without the lock: the host may have locks of its own
+
     // The context belongs to whoever holds the lock: a state may be set right now.
     std::lock_guard lock(engine->getInstanceLock());
     AM_ProcessContext& context = *engine->getProcessContext();
     const platform::FlushToZero flushToZero(context.denormalMode > 1);
     context.numFrames = frames;
     setUpBuffers(inputs, outputs);
-    readTransport();
+    updateTransport(context, transport);
     engine->process();
 }
 
@@ -260,12 +264,12 @@ void AM_VST_base::setUpBuffers(float** inputs, float** outputs) {
     copyChannels(context.outputs, outputs, std::min(arranged ? arrangedOutputs.load() : 2, getAeffect()->numOutputs));
 }
 
-void AM_VST_base::readTransport() {
-    AM_HostTransport transport;
-    if (const VstTimeInfo* time = getTimeInfo(vst2::musicalTime))
-        transport = {time->tempo, time->timeSignatureNumerator, time->timeSignatureDenominator, time->ppqPosition,
-                     time->barStartPosition};
-    updateTransport(*audioMan.load()->getProcessContext(), transport);
+AM_HostTransport AM_VST_base::askTransport() {
+    const VstTimeInfo* time = getTimeInfo(vst2::musicalTime);
+    if (!time)
+        return {};
+    return {time->tempo, time->timeSignatureNumerator, time->timeSignatureDenominator, time->ppqPosition,
+            time->barStartPosition};
 }
 
 int32_t AM_VST_base::processEvents(const VstEvents& events) {
@@ -323,7 +327,10 @@ void AM_VST_base::setParameter(int32_t index, float value) {
     float plain = info.minValue + parameter.getRange() * std::clamp(value, 0.0f, 1.0f);
     if (info.kind() == AM_Param_Integer || info.kind() == AM_Param_Reference)
         plain = std::floor(plain + 0.5f);
-    parameter.engine->setParameterValue(info.ParamID, plain, false);
+    {
+        std::lock_guard lock(parameter.engine->getInstanceLock());
+        parameter.engine->setParameterValue(info.ParamID, plain, false);
+    }
     noteParameterChange(info.ParamID);
 }
 
@@ -433,8 +440,10 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
     const uint32_t seconds = (platform::millisecondTicks() - createdTick) / 1000;
     if (seconds < 2 && processCallCount < 2)
         inSongSeen = inSong = true;
-    if (inSongSeen)
+    if (inSongSeen) {
+        std::lock_guard lock(engine->getInstanceLock());
         engine->getPluginDescription()->inSong = true;
+    }
 
     constexpr std::string_view header = "#pgm=";
     const std::string_view text(static_cast<const char*>(data), static_cast<size_t>(size));
@@ -590,10 +599,8 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
         break;
     }
     case 3:
-        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(),
-                 description.latencySamples);
-        setInitialDelay(description.latencySamples);
-        latencyPending = true;
+        debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(), value);
+        newLatency = value;
         break;
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "circuit/HostTransport.h"
 #include "platform/vst2/AudioEffectX.h"
 #include "plugin/vst2/ProgramName.h"
 
@@ -89,7 +90,7 @@ private:
     void setUpChannels(bool forceStereo);
     void setUpBuffers(float** inputs, float** outputs);
     void updateProcessLevel();
-    void readTransport();
+    AM_HostTransport askTransport();
     void receiveMidi(const VstMidiEvent& event);
     float getGuiScale() const;
 
@@ -106,7 +107,7 @@ private:
     std::atomic<int32_t> arrangedInputs = 0, arrangedOutputs = 0; // their channel counts, for the audio thread
     std::atomic<bool> arrangementFromHost = false;
     std::atomic<bool> requeryProcessLevel = true;
-    std::atomic<bool> latencyPending = false; // the host doesn't know the latency yet
+    std::atomic<int32_t> newLatency = -1; // that the host doesn't know yet, -1 for none
 
     std::mutex chunkLock;
     std::string chunks[2]; // bank and program state: the host copies from here

@@ -1,0 +1,58 @@
+#include "instrument/Quillane.h"
+#include "support/Sandbox.h"
+
+#include <algorithm>
+#include <boost/test/unit_test.hpp>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+/// The loudest sample of a stretch of time; infinity when one is no number.
+float render(Quillane_AudioMan& engine, double seconds) {
+    static float left[512], right[512];
+    AM_ProcessContext& context = *engine.getProcessContext();
+    context.outputs[0] = left;
+    context.outputs[1] = right;
+    context.numFrames = 512;
+    float peak = 0;
+    for (int block = 0; block < seconds * 44100 / 512; block++) {
+        engine.process();
+        for (const float* channel : {left, right})
+            for (int i = 0; i < 512; i++)
+                peak = std::isfinite(channel[i]) ? std::max(peak, std::fabs(channel[i])) : INFINITY;
+    }
+    return peak;
+}
+
+} // namespace
+
+BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
+    const Sandbox sandbox;
+    int count = 0;
+    for (const auto& file :
+         std::filesystem::recursive_directory_iterator(TEST_DATA "/../../data/Quillane.data/Presets/Quillane")) {
+        if (file.path().extension() != ".v2o")
+            continue;
+        BOOST_TEST_CONTEXT(file.path().filename()) {
+            std::ifstream stream(file.path(), std::ios::binary);
+            const std::string text(std::istreambuf_iterator<char>(stream), {});
+            Quillane_AudioMan engine(k_QuillaneCode);
+            engine.init();
+            engine.setStateInfo(text.data(), static_cast<int>(text.size()), false);
+            for (int key : {57, 60, 64})
+                engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 100, 0);
+            const float peak = render(engine, 2);
+            BOOST_TEST(peak > 0.05f);
+            BOOST_TEST(peak < 1.5f);
+            for (int key : {57, 60, 64})
+                engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 0, 0);
+            render(engine, 20);
+            BOOST_TEST(render(engine, 0.5) < 0.01f);
+        }
+        count++;
+    }
+    BOOST_TEST(count >= 25);
+}

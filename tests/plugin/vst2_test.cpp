@@ -1,0 +1,384 @@
+/// Plays the host of the built library: what a VST 2.4 host asks, in good order, in bad order and all at once.
+#include "host/PluginHost.h"
+
+#include <boost/test/unit_test.hpp>
+#include <cmath>
+#include <cstring>
+#include <limits>
+#include <random>
+#include <thread>
+#include <xmmintrin.h>
+
+using namespace vst2;
+
+namespace {
+
+constexpr float notANumber = std::numeric_limits<float>::quiet_NaN();
+
+std::vector<float> getParameters(PluginHost& host) {
+    std::vector<float> values;
+    for (int i = 0; i < host.getEffect().numParams; ++i)
+        values.push_back(host.getParameter(i));
+    return values;
+}
+
+std::vector<std::string> getDisplays(PluginHost& host) {
+    std::vector<std::string> texts;
+    for (int i = 0; i < host.getEffect().numParams; ++i)
+        texts.push_back(host.getText(toPlugin::getParameterDisplay, i));
+    return texts;
+}
+
+void setRandomParameters(PluginHost& host, unsigned seed) {
+    std::mt19937 random(seed);
+    for (int i = 0; i < host.getEffect().numParams; ++i)
+        host.setParameter(i, float(random() % 1001) / 1000);
+}
+
+void setProgramName(PluginHost& host, const std::string& name) {
+    host.call(toPlugin::setProgramName, 0, 0, const_cast<char*>(name.c_str()));
+}
+
+/// The loudest sample of the next blocks, which all have to be numbers.
+float renderPeak(PluginHost& host, int blocks, std::vector<MidiMessage> messages = {}) {
+    float peak = 0;
+    for (int block = 0; block < blocks; ++block) {
+        host.render(host.getBlockSize(), messages);
+        messages.clear();
+        for (int channel = 0; channel < host.getNumOutputs(); ++channel)
+            for (int i = 0; i < host.getBlockSize(); ++i) {
+                const float sample = host.getOutput(channel)[i];
+                BOOST_REQUIRE(std::isfinite(sample));
+                peak = std::max(peak, std::abs(sample));
+            }
+    }
+    return peak;
+}
+
+const MidiMessage noteOn{0, {0x90, 60, 100}}, noteOff{0, {0x80, 60, 0}};
+
+} // namespace
+
+BOOST_AUTO_TEST_CASE(it_introduces_itself) {
+    PluginHost host(QUILLANE_LIBRARY);
+    const AEffect& effect = host.getEffect();
+    BOOST_TEST(host.getText(toPlugin::getEffectName) == "Quillane");
+    BOOST_TEST(host.getText(toPlugin::getProductString) == "Quillane 1.2.1");
+    BOOST_TEST(host.getText(toPlugin::getVendorString) == "orvi");
+    BOOST_TEST(host.call(toPlugin::getVendorVersion) == 0x10201);
+    BOOST_TEST(host.call(toPlugin::getPlugCategory) == categorySynth);
+    BOOST_TEST(effect.uniqueID == 0x5175696C);
+    BOOST_TEST(effect.numPrograms == 1);
+    BOOST_TEST(effect.numInputs == 2);
+    BOOST_TEST(effect.numOutputs == 2);
+    BOOST_TEST((effect.flags & (isSynth | canReplacing | programChunks | noSoundInStop)) ==
+               (isSynth | canReplacing | programChunks));
+    for (const char* feature : {"receiveVstEvents", "receiveVstMidiEvent", "receiveVstTimeInfo", "2in2out",
+                                "plugAsChannelInsert", "plugAsSend"})
+        BOOST_TEST(host.canDo(feature), feature);
+    BOOST_TEST(!host.canDo("bypass"));
+
+    VstPinProperties pin;
+    BOOST_TEST(host.call(toPlugin::getOutputProperties, 1, 0, &pin) == 1);
+    BOOST_TEST(std::string(pin.label) == "Quillane-Out2");
+    BOOST_TEST(std::string(pin.shortLabel) == "Quilla2");
+    BOOST_TEST(pin.flags == (pinActive | pinStereo));
+    BOOST_TEST(host.call(toPlugin::getOutputProperties, 2, 0, &pin) == 0);
+    BOOST_TEST(host.call(toPlugin::getInputProperties, 0, 0, &pin) == 1);
+    BOOST_TEST(std::string(pin.label) == "Quillane-In0");
+}
+
+BOOST_AUTO_TEST_CASE(hosts_are_treated_as_they_need) {
+    PluginHost::Options options;
+    options.name = "Digital Performer";
+    BOOST_TEST(PluginHost(QUILLANE_LIBRARY, options).getEffect().numInputs == 0);
+
+    options.name = "Tracktion";
+    PluginHost tracktion(QUILLANE_LIBRARY, options);
+    setProgramName(tracktion, "\xAB"
+                              "Bass\xAB");
+    BOOST_TEST(tracktion.getText(toPlugin::getProgramName) == "_Bass_");
+
+    options.requestHook = [](int32_t request, int32_t, intptr_t, void*, float) {
+        return request == toHost::version ? std::optional<intptr_t>(0) : std::nullopt;
+    };
+    BOOST_CHECK_THROW(PluginHost(QUILLANE_LIBRARY, options), HostError);
+}
+
+BOOST_AUTO_TEST_CASE(parameter_texts_fit_the_hosts_buffers) {
+    PluginHost host(QUILLANE_LIBRARY);
+    BOOST_TEST(host.getEffect().numParams > 50);
+    for (int i = 0; i < host.getEffect().numParams; ++i) {
+        const std::string name = host.getText(toPlugin::getParameterName, i);
+        const std::string display = host.getText(toPlugin::getParameterDisplay, i);
+        BOOST_TEST_CONTEXT(i << " " << name << " " << display) {
+            BOOST_TEST(name.size() <= 23u);
+            BOOST_TEST(name.find(": ") != std::string::npos);
+            BOOST_TEST(!display.empty());
+            BOOST_TEST(display.size() <= 23u);
+        }
+    }
+}
+
+BOOST_AUTO_TEST_CASE(automation_sets_what_it_says) {
+    PluginHost host(QUILLANE_LIBRARY);
+    for (int i = 0; i < host.getEffect().numParams; ++i) {
+        const std::string name = host.getText(toPlugin::getParameterName, i);
+        for (const float value : {0.0f, 1.0f}) {
+            host.setParameter(i, value);
+            const float expected = name == "VCC: Voice Stack" ? 1 : value; // has only one value
+            BOOST_TEST(host.getParameter(i) == expected, name);
+        }
+    }
+    // The engine's own numbers follow from 10000 on.
+    int32_t own = 10000;
+    while (host.getText(toPlugin::getParameterName, own) != "Chrs: Mix")
+        BOOST_REQUIRE(++own < 11000);
+    const float mix = host.getParameter(own);
+    host.setParameter(own, 1 - mix);
+    BOOST_TEST(host.getParameter(64) == 1 - mix, host.getText(toPlugin::getParameterName, 64));
+
+    host.setParameter(0, 0.25f);
+    const float before = host.getParameter(0);
+    host.setParameter(0, notANumber);
+    BOOST_TEST(host.getParameter(0) == before);
+    for (const int32_t index : {-1, host.getEffect().numParams, 9999, 1000000, INT32_MAX, INT32_MIN}) {
+        host.setParameter(index, 1);
+        BOOST_TEST(host.getParameter(index) == 0);
+        BOOST_TEST(host.getText(toPlugin::getParameterName, index) == "");
+    }
+}
+
+BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
+    PluginHost host(QUILLANE_LIBRARY);
+    BOOST_TEST(host.getText(toPlugin::getProgramName) == "initialize");
+    const struct {
+        const char *given, *reported;
+    } table[] = {
+        {"Bass", "Bass"},
+        {"Twenty-three characters", "Twenty-three characters"},
+        {"A name of thirty characters...", "A name of thirty ch..."},
+    };
+    for (const auto& row : table) {
+        setProgramName(host, row.given);
+        const int updates = host.displayUpdates;
+        BOOST_TEST(host.getText(toPlugin::getProgramName) == row.reported);
+        const std::string state = host.getChunk(false);
+        const std::string header = std::string("#pgm=") + row.reported + "\n";
+        BOOST_TEST(state.substr(0, header.size()) == header);
+        BOOST_TEST(host.getChunk(true).substr(0, 5) != "#pgm=");
+
+        setProgramName(host, "Other");
+        BOOST_TEST(host.displayUpdates > updates);
+        host.setChunk(state, false);
+        BOOST_TEST(host.getText(toPlugin::getProgramName) == row.reported);
+    }
+
+    std::string state = host.getChunk(false);
+    state.replace(0, state.find('\n'), "#pgm=From elsewhere\r");
+    host.setChunk(state, false);
+    BOOST_TEST(host.getText(toPlugin::getProgramName) == "From elsewhere");
+    host.setChunk("#pgm=No line end", false);
+    BOOST_TEST(host.getText(toPlugin::getProgramName) == "No line end");
+    host.setChunk("#pgm=abc", false); // 8 bytes are no state
+    BOOST_TEST(host.getText(toPlugin::getProgramName) == "No line end");
+}
+
+BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
+    for (const int block : {64, 100, 512}) {
+        PluginHost host(QUILLANE_LIBRARY, {.blockSize = block, .requestHook = nullptr});
+        host.start();
+        const int blocks = 24000 / block;
+        BOOST_TEST(renderPeak(host, blocks) < 1e-4f);
+        BOOST_TEST(renderPeak(host, blocks, {noteOn}) > 0.01f);
+        renderPeak(host, 20 * blocks, {noteOff});
+        BOOST_TEST(renderPeak(host, blocks) < 1e-4f);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
+    PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512, .requestHook = nullptr});
+    host.start();
+    renderPeak(host, 2);
+    host.call(toPlugin::getProgram);
+    const int before = host.getLatency();
+    const int changes = host.ioChanges;
+    host.render(100); // no whole chunks: from here on a buffer helps out
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    host.render(100);
+    if (before == 0) {
+        BOOST_TEST(host.ioChanges == changes);
+        host.call(toPlugin::getProgram);
+        BOOST_TEST(host.ioChanges == changes + 1);
+    }
+    BOOST_TEST(host.getLatency() == 16);
+}
+
+BOOST_AUTO_TEST_CASE(any_transport_gives_music) {
+    const struct {
+        double quarter, barStart, tempo;
+        int numerator, denominator;
+    } table[] = {{0, 0, 0, 0, 0},
+                 {notANumber, notANumber, notANumber, 4, 4},
+                 {1e300, -1e300, 1e300, INT32_MAX, 1},
+                 {-8, 0, 1e-300, 1, INT32_MAX},
+                 {5, 4, -120, -3, -4}};
+    PluginHost host(QUILLANE_LIBRARY);
+    setRandomParameters(host, 1);
+    host.start();
+    for (const auto& row : table) {
+        host.setTransport({row.quarter, row.barStart, row.tempo, row.numerator, row.denominator});
+        renderPeak(host, 20, {noteOn});
+    }
+    PluginHost silentHost(QUILLANE_LIBRARY, {.givesTime = false, .requestHook = nullptr});
+    silentHost.start();
+    BOOST_TEST(renderPeak(silentHost, 20, {noteOn}) > 0);
+}
+
+BOOST_AUTO_TEST_CASE(the_hosts_thread_keeps_its_processor_mode) {
+    PluginHost host(QUILLANE_LIBRARY);
+    host.start();
+    const unsigned before = _mm_getcsr();
+    const unsigned own = (before & ~0x8040u & ~0x3Fu) | 0x2000; // rounds down, keeps denormals
+    _mm_setcsr(own);
+    host.render(512, {{noteOn}});
+    host.render(0);
+    const unsigned after = _mm_getcsr() & ~0x3Fu; // but for the exceptions that were met
+    _mm_setcsr(before);
+    BOOST_TEST(after == own);
+}
+
+BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved, *boost::unit_test::label("threads")) {
+    PluginHost first(QUILLANE_LIBRARY), second(QUILLANE_LIBRARY);
+    first.start();
+    second.start();
+    for (const unsigned seed : {1u, 2u, 3u})
+        for (const bool program : {false, true}) {
+            setRandomParameters(first, seed);
+            renderPeak(first, 50, {noteOn});
+            const std::string state = first.getChunk(program);
+            const auto texts = getDisplays(first);
+
+            std::atomic<bool> loaded = false;
+            std::thread audio([&] {
+                while (!loaded)
+                    second.render(512, {{noteOn}});
+            });
+            second.setChunk(state, program);
+            loaded = true;
+            audio.join();
+            second.render(512);
+            BOOST_TEST(getDisplays(second) == texts, boost::test_tools::per_element());
+            BOOST_TEST(getDisplays(first) == texts, boost::test_tools::per_element());
+            const auto values = [](const std::string& state) { return state.substr(0, state.find("$$$$")); };
+            BOOST_TEST(values(second.getChunk(program)) == values(state));
+        }
+}
+
+BOOST_AUTO_TEST_CASE(what_is_no_state_changes_nothing) {
+    PluginHost host(QUILLANE_LIBRARY);
+    host.start();
+    setRandomParameters(host, 4);
+    renderPeak(host, 50);
+    const auto values = getParameters(host);
+    std::mt19937 random(5);
+    std::string noise(100'000'000, 0);
+    for (char& byte : noise)
+        byte = char(random());
+    for (const std::string& chunk :
+         {noise, noise.substr(0, 9), noise.substr(0, 5000), std::string(5000, '\0'), std::string(5000, ' '),
+          std::string(100000, '('), std::string("Dear diary, today I have learnt to play the organ.\n")}) {
+        host.setChunk(chunk, false);
+        BOOST_TEST(getParameters(host) == values, boost::test_tools::per_element());
+    }
+    BOOST_TEST(host.call(toPlugin::setChunk, 0, 1000, nullptr) == 1);
+    BOOST_TEST(host.call(toPlugin::setChunk, 0, -1, noise.data()) == 1);
+    BOOST_TEST(getParameters(host) == values, boost::test_tools::per_element());
+    renderPeak(host, 20, {noteOn});
+}
+
+BOOST_AUTO_TEST_CASE(damaged_states_do_no_harm) {
+    PluginHost host(QUILLANE_LIBRARY);
+    host.start();
+    setRandomParameters(host, 6);
+    const std::string state = host.getChunk(false);
+    const auto texts = getDisplays(host);
+    std::mt19937 random(7);
+    for (int round = 0; round < 300; ++round) {
+        std::string damaged = state.substr(0, round % 2 ? state.size() : random() % state.size());
+        for (int i = 0; i < round % 20 && !damaged.empty(); ++i)
+            damaged[random() % damaged.size()] = char(random());
+        host.setChunk(damaged, random() % 2);
+        renderPeak(host, 2, {noteOn});
+    }
+    // What is readable counts: here everything before the binary part.
+    host.setChunk(state.substr(0, state.find("$$$$") + 20), false);
+    BOOST_TEST(getDisplays(host) == texts, boost::test_tools::per_element());
+}
+
+namespace {
+
+/// Calls everything that a host can call, in no order and with no sense, but with room for every answer.
+void misbehave(PluginHost& host, unsigned seed, int calls) {
+    constexpr int32_t numbers[] = {0, 1, 2, 3, -1, 63, 127, 128, 9999, 10000, 10001, 20000, INT32_MAX, INT32_MIN};
+    constexpr float floats[] = {0, 1, -1, 0.5f, 44100, 1e30f, -1e30f, notANumber};
+    std::mt19937 random(seed);
+    const auto pick = [&](const auto& list) { return list[random() % std::size(list)]; };
+    std::vector<char> buffer(4096);
+    std::vector<intptr_t> arrangement(sizeof(VstSpeakerArrangement) / sizeof(intptr_t) + 1);
+
+    for (int i = 0; i < calls; ++i) {
+        const int32_t request = random() % 50 ? int32_t(random() % 80) : pick(numbers);
+        if (request == toPlugin::close || request == toPlugin::editorOpen)
+            continue;
+        for (char& byte : buffer)
+            byte = char(random() % 3 ? 0 : random());
+        buffer.back() = 0;
+        void* pointer = random() % 4 ? buffer.data() : nullptr;
+        intptr_t value = pick(numbers);
+        if (request == toPlugin::setChunk)
+            value = std::min<intptr_t>(value, intptr_t(buffer.size()));
+        if (request == toPlugin::setSpeakerArrangement || request == toPlugin::getSpeakerArrangement)
+            value = random() % 4 ? reinterpret_cast<intptr_t>(arrangement.data()) : 0;
+        VstMidiEvent midi{midiEventType, pick(numbers), pick(numbers), 0, 0, 0, {}, {}};
+        std::generate_n(midi.midi, 4, [&] { return uint8_t(random()); });
+        struct {
+            VstEvents head{3, 0};
+            VstEvent* list[3] = {};
+        } events;
+        if (request == toPlugin::processEvents && pointer) {
+            events.list[0] = events.list[2] = reinterpret_cast<VstEvent*>(&midi);
+            pointer = &events;
+        }
+        host.call(request, pick(numbers), value, pointer, pick(floats));
+        if (random() % 2)
+            host.setParameter(pick(numbers), pick(floats));
+        host.getParameter(pick(numbers));
+    }
+}
+
+} // namespace
+
+BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it, *boost::unit_test::label("threads")) {
+    PluginHost host(QUILLANE_LIBRARY);
+    misbehave(host, 1, 3000);
+    host.start();
+    std::vector<std::thread> threads;
+    for (const unsigned seed : {2u, 3u, 4u})
+        threads.emplace_back([&host, seed] { misbehave(host, seed, 2000); });
+    for (int i = 0; i < 2000; ++i)
+        host.render(i % 513, {{noteOn}});
+    for (std::thread& thread : threads)
+        thread.join();
+
+    AEffect& effect = host.getEffect();
+    effect.processReplacing(&effect, nullptr, nullptr, 512);
+    float* noBuffers[2] = {};
+    effect.processReplacing(&effect, noBuffers, noBuffers, 512);
+    effect.process(&effect, nullptr, nullptr, 512);
+    effect.processDoubleReplacing(&effect, nullptr, nullptr, 512);
+
+    host.call(toPlugin::setSampleRate, 0, 0, nullptr, 48000);
+    host.call(toPlugin::mainsChanged, 0, 1);
+    renderPeak(host, 100, {noteOn});
+}
