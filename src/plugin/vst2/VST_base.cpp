@@ -1,6 +1,5 @@
 #include "plugin/vst2/VST_base.h"
 
-#include "circuit/HostTransport.h"
 #include "circuit/ProcessContext.h"
 #include "engine/AudioMan.h"
 #include "foundation/Format.h"
@@ -235,13 +234,15 @@ void AM_VST_base::processReplacing4109(float** inputs, float** outputs, int32_t 
     if (requeryProcessLevel.exchange(false) || engine->getRenderMode() == 1)
         updateProcessLevel();
 
+    const AM_HostTransport transport = askTransport(); // without the lock: the host may have locks of its own
+
     // The context belongs to whoever holds the lock: a state may be set right now.
     std::lock_guard lock(engine->getInstanceLock());
     AM_ProcessContext& context = *engine->getProcessContext();
     const platform::FlushToZero flushToZero(context.denormalMode > 1);
     context.numFrames = frames;
     setUpBuffers(inputs, outputs);
-    readTransport();
+    updateTransport(context, transport);
     engine->process();
 }
 
@@ -263,12 +264,12 @@ void AM_VST_base::setUpBuffers(float** inputs, float** outputs) {
     copyChannels(context.outputs, outputs, std::min(arranged ? arrangedOutputs.load() : 2, getAeffect()->numOutputs));
 }
 
-void AM_VST_base::readTransport() {
-    AM_HostTransport transport;
-    if (const VstTimeInfo* time = getTimeInfo(vst2::musicalTime))
-        transport = {time->tempo, time->timeSignatureNumerator, time->timeSignatureDenominator, time->ppqPosition,
-                     time->barStartPosition};
-    updateTransport(*audioMan.load()->getProcessContext(), transport);
+AM_HostTransport AM_VST_base::askTransport() {
+    const VstTimeInfo* time = getTimeInfo(vst2::musicalTime);
+    if (!time)
+        return {};
+    return {time->tempo, time->timeSignatureNumerator, time->timeSignatureDenominator, time->ppqPosition,
+            time->barStartPosition};
 }
 
 int32_t AM_VST_base::processEvents(const VstEvents& events) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "circuit/HostTransport.h"
 #include "platform/vst2/AudioEffectX.h"
 #include "plugin/vst2/ProgramName.h"
 
@@ -89,7 +90,7 @@ private:
     void setUpChannels(bool forceStereo);
     void setUpBuffers(float** inputs, float** outputs);
     void updateProcessLevel();
-    void readTransport();
+    AM_HostTransport askTransport();
     void receiveMidi(const VstMidiEvent& event);
     float getGuiScale() const;
 
