@@ -52,7 +52,7 @@ double decay(const Sound& sound) {
 /// Seconds until the level is above, or below, half of another.
 double getTime(const Sound& sound, double from, bool above, double level) {
     double time = from;
-    while (time < from + releaseSeconds && (getLoudness(sound, time, time + cycles / 4) > level / 2) != above)
+    while (time < from + releaseSeconds - cycles && (getLoudness(sound, time, time + cycles / 4) > level / 2) != above)
         time += 0.001;
     return time + cycles / 8 - from;
 }
@@ -227,7 +227,58 @@ BOOST_AUTO_TEST_CASE(meters_move) {
     player.render(10);
     BOOST_TEST(player.get("Dly1", "LED") >= 9); // held down, and yet
     const Sound sound = player.render(1);
-    BOOST_TEST(getLoudness(sound, 0, 1) < 2);
+    BOOST_TEST(getLoudness(sound, 0, 0.99) < 2);
+}
+
+/// Hosts store automation by index, presets by short id: parameters.txt is a promise. A line has module and short id,
+/// name, kind, minimum, maximum, default, flags, and the index that hosts automate.
+BOOST_AUTO_TEST_CASE(keep_their_places) {
+    Player player;
+    AM_AudioMan& engine = player.engine;
+    std::ifstream file(TEST_DATA "/parameters.txt");
+    int index = 0, automated = 0;
+    for (std::string line; std::getline(file, line);) {
+        if (line.starts_with("iCom:") && !engine.getInterCom())
+            continue;
+        const AM_ParamInfo* info = engine.getParameterInfo(index, false);
+        BOOST_REQUIRE(info);
+        char text[256];
+        std::snprintf(text, sizeof text, "%s:%s|%s|%d|%g|%g|%g|%x|%s",
+                      engine.getModuleObject(info->moduleIndex)->getShortId(), info->shortName, info->name,
+                      info->kind(), info->minValue, info->maxValue, info->defaultValue, info->flags,
+                      info->automationIndex < 0 ? "-" : std::to_string(info->automationIndex).c_str());
+        BOOST_TEST(text == line);
+        BOOST_TEST(info->ParamID == index);
+        automated += info->automationIndex >= 0;
+        index++;
+    }
+    BOOST_TEST(index == engine.getNumParameters());
+    BOOST_TEST(automated == engine.getNumParameters(true));
+}
+
+/// States hold the numbers, and the names beside them.
+BOOST_AUTO_TEST_CASE(keep_their_modulation_sources) {
+    const struct {
+        const char *module, *parameter;
+        std::vector<std::string> sources;
+    } lists[] = {
+        {"OSC1",
+         "TMSrc",
+         {"none", "ModWheel", "PitchWheel", "BreathCtrl", "Expression", "LFOglobal", "Gate", "Velocity", "Pressure",
+          "KeyFollow", "KeyFollow2", "Alternate", "Random", "Constant", "ArpModulator", "Envelope1", "LFO1"}},
+        {"VCA1", "VCA", {"Gate", "Envelope1"}},
+        {"VCC", "Mode", {"poly", "mono", "legato", "arpeggiator"}},
+    };
+    Player player;
+    for (const auto& list : lists) {
+        const AM_ValueName* names;
+        const int count = player.engine.getParameterValueStrings(
+            player.engine.getParameterIndex(list.module, list.parameter), names, false);
+        std::vector<std::string> found;
+        for (int i = 0; i < count; i++)
+            found.push_back(names[i].text);
+        BOOST_TEST(found == list.sources, boost::test_tools::per_element());
+    }
 }
 
 BOOST_AUTO_TEST_SUITE_END()
