@@ -161,7 +161,7 @@ intptr_t AM_VST_base::dispatcher(int32_t request, int32_t index, intptr_t value,
     const bool onAudioThread =
         request == toPlugin::processEvents || request == toPlugin::startProcess || request == toPlugin::stopProcess;
     if (!onAudioThread && request != toPlugin::close)
-        if (const int32_t latency = newLatency.exchange(-1); latency >= 0) {
+        if (const int32_t latency = newLatency.exchange(-1); latency >= 0 && latency != getAeffect()->initialDelay) {
             setInitialDelay(latency);
             ioChanged();
         }
