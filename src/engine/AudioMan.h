@@ -62,7 +62,7 @@ public:
     const char* getHostName() override { return hostName.c_str(); }
     void setApiName(const char* text);
     const char* getApiName() const { return apiName.c_str(); }
-    void setAudioPreference(int index, int value);
+    void setAudioPreference(int index, int value) override;
     int getAudioPreference(int index) override;
     void changePlugInLatency(int frames);
     void sendLatencyToHost();

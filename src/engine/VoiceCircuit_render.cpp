@@ -1,6 +1,7 @@
 // One voice for some chunks: its modulation sources, its fades, then its modules.
 
 #include "engine/VoiceCircuit.h"
+#include "foundation/Vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -63,11 +64,11 @@ void AM_VoiceCircuitMin::writeSources(int firstChunk, int numChunks, int index, 
         lengthFactor += 0.9f * (*glideSpreadTable)[index % glideSpreadCount];
     const auto follow = [&](float pitch) { return (detune + pitch - 64) * perSemitone; };
     const bool byRate = values.glideMode == 1;
-    Ramp key = advanceGlide(voice.glideProgress, follow(voice.glideStart), follow(voice.pitch),
-                            values.glide * 0.01f * lengthFactor, byRate, numChunks, context.secondsPerFrameFloat);
-    Ramp key2 = advanceGlide(voice.glideProgress2, follow(voice.glideStart2), follow(voice.pitch2),
-                             std::max((values.glide2 + values.glide) * 0.01f * lengthFactor, 0.0f), byRate, numChunks,
-                             context.secondsPerFrameFloat);
+    const Ramp key = advanceGlide(voice.glideProgress, follow(voice.glideStart), follow(voice.pitch),
+                                  values.glide * 0.01f * lengthFactor, byRate, numChunks, context.secondsPerFrameFloat);
+    const Ramp key2 = advanceGlide(voice.glideProgress2, follow(voice.glideStart2), follow(voice.pitch2),
+                                   std::max((values.glide2 + values.glide) * 0.01f * lengthFactor, 0.0f), byRate,
+                                   numChunks, context.secondsPerFrameFloat);
 
     float scratch[k_ValuesPerSubBlock];
     const auto getRow = [&](int source) {
@@ -76,27 +77,25 @@ void AM_VoiceCircuitMin::writeSources(int firstChunk, int numChunks, int index, 
 
     const float pressureStep =
         std::clamp((keyPressure[std::clamp(voice.noteIndex, 0, 127)] - voice.keyPressure) / steps, -0.0003f, 0.0003f);
+    const VF count(0, 1, 2, 3);
     float* pressure = getRow(Pressure);
-    for (int i = 0; i < steps; i++)
-        pressure[i] = voice.keyPressure += pressureStep;
-
     float* gate = getRow(Gate);
-    for (int i = 0; i < steps; i++) {
-        gate[i] = voice.gateLevel * voice.gateLevel;
-        voice.gateLevel -= voice.fadeRate;
-        if (voice.gateLevel < 0) {
-            voice.gateLevel = 0;
-            voice.fadeRate = 0;
-        }
-    }
-
     float* keyFollow = getRow(KeyFollow);
     float* keyFollow2 = getRow(KeyFollow2);
-    for (int i = 0; i < steps; i++) {
-        keyFollow[i] = bend * wheel[i] + key.value + fineTune;
-        keyFollow2[i] = bend * wheel[i] + key2.value + fineTune;
-        key.value += key.step;
-        key2.value += key2.step;
+    for (int i = 0; i < steps; i += 4) {
+        const VF step = VF(static_cast<float>(i)) + count;
+        const VF level = vf_max(VF(voice.gateLevel) - VF(voice.fadeRate) * step, vf_zero);
+        const VF bent = VF(bend) * vf_load(wheel + i) + VF(fineTune);
+        vf_store(pressure + i, VF(voice.keyPressure) + VF(pressureStep) * (step + vf_one));
+        vf_store(gate + i, level * level);
+        vf_store(keyFollow + i, bent + VF(key.value) + VF(key.step) * step);
+        vf_store(keyFollow2 + i, bent + VF(key2.value) + VF(key2.step) * step);
+    }
+    voice.keyPressure += steps * pressureStep;
+    voice.gateLevel -= steps * voice.fadeRate;
+    if (voice.gateLevel < 0) {
+        voice.gateLevel = 0;
+        voice.fadeRate = 0;
     }
 
     std::fill_n(getRow(Velocity), steps, voice.velocity);

@@ -1,5 +1,7 @@
 #include "engine/VoiceMixer.h"
 
+#include "foundation/Vector.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -146,8 +148,12 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
         s.vcaLevel = (depth * modulation[0] + 1) * vca[0];
         s.attackRamp = 1;
     }
+    const VF frameOfFour(1, 2, 3, 4);
     const float stepLeft = (left - s.gainLeft) / frames;
     const float stepRight = (right - s.gainRight) / frames;
+    VF gainLeft = VF(s.gainLeft) + VF(stepLeft) * frameOfFour;
+    VF gainRight = VF(s.gainRight) + VF(stepRight) * frameOfFour;
+    float level = s.vcaLevel, attackRamp = s.attackRamp;
 
     float* in = context.getBusRow(entry.inputChannel + mixer.inputOffset) + firstFrame;
     float* inRight = inputs == 2 ? in + k_FramesPerSubBlock : in;
@@ -155,30 +161,23 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     float* outRight = outLeft + k_FramesPerSubBlock;
     for (int i = 0; i < steps; i++) {
         const float target = (depth * modulation[i] + 1) * vca[i];
-        const float step = (target - s.vcaLevel) * 0.25f;
-        float level[4];
-        for (int frame = 0; frame < 4; frame++)
-            level[frame] = s.vcaLevel + step * (frame + 1);
-        s.vcaLevel = level[3];
-        if (s.attackRamp < 1) {
-            for (float& frameLevel : level) {
-                s.attackRamp = std::min(s.attackRamp + attackPerFrame, 1.0f);
-                frameLevel *= s.attackRamp;
-            }
+        VF levels = VF(level) + VF((target - level) * 0.25f) * frameOfFour;
+        level = target;
+        if (attackRamp < 1) {
+            const VF ramp = vf_min(VF(attackRamp) + VF(attackPerFrame) * frameOfFour, vf_one);
+            levels *= ramp;
+            attackRamp = ramp[3];
         }
-        for (int frame = 0; frame < 4; frame++) {
-            outLeft[frame] += level[frame] * in[frame] * (s.gainLeft + stepLeft * (frame + 1));
-            outRight[frame] += level[frame] * inRight[frame] * (s.gainRight + stepRight * (frame + 1));
-        }
-        for (int frame = 0; frame < 4; frame++)
-            in[frame] = inRight[frame] = 0; // the next voice uses the same rows
-        s.gainLeft += stepLeft * 4;
-        s.gainRight += stepRight * 4;
-        in += 4;
-        inRight += 4;
-        outLeft += 4;
-        outRight += 4;
+        const int frame = 4 * i;
+        vf_store(outLeft + frame, vf_load(outLeft + frame) + levels * vf_load(in + frame) * gainLeft);
+        vf_store(outRight + frame, vf_load(outRight + frame) + levels * vf_load(inRight + frame) * gainRight);
+        gainLeft += VF(4 * stepLeft);
+        gainRight += VF(4 * stepRight);
     }
+    std::fill_n(in, frames, 0.0f); // the next voice uses the same rows
+    std::fill_n(inRight, frames, 0.0f);
+    s.vcaLevel = level;
+    s.attackRamp = attackRamp;
     s.gainLeft = left;
     s.gainRight = right;
 }

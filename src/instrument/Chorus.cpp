@@ -53,7 +53,7 @@ void AM_Chorus::prepare() {
 
 void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     const Parameters& p = entry.getParameters<Parameters>();
-    State& state = entry.getState<State>();
+    State state = entry.getState<State>();
     const float sampleRate = context.sampleRateFloat;
     const float center = (p.center / 100 * 7.5f + 2.5f) * sampleRate / 1000; // frames
     const float depth = p.depth / 100 * center * 0.75f;
@@ -68,6 +68,8 @@ void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
         state.offset = -state.offset;
         state.fraction = 1 - state.fraction;
     }
+    // When depth or centre have become smaller, the offset could lead past the position written last.
+    state.offset = std::max(state.offset, -static_cast<int>(depth) - 1);
 
     const int firstFrame = firstChunk * k_FramesPerChunk;
     float* nearing = state.lines;
@@ -109,4 +111,5 @@ void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
         out[0][frame] = nearInput * (1 - mix) + nearEcho * mix;
         out[1][frame] = farInput * (1 - mix) + farEcho * mix;
     }
+    entry.getState<State>() = state;
 }

@@ -36,12 +36,6 @@ int countGroups(double seconds, double sampleRate) {
 
 } // namespace
 
-struct AM_Envelope::Levels {
-    float peak;
-    float sustainFraction;
-    float sustain; // peak * sustainFraction
-};
-
 AM_Envelope::AM_Envelope(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
     configure(AM_Type_VoiceEventReceiver | AM_Type_ModSource, std::size(table), 0, 1, 1);
 }
@@ -95,6 +89,15 @@ void AM_Envelope::startSustain(State& state, const Parameters& parameters, doubl
     state.remaining = countGroups(std::fabs(seconds), sampleRate);
 }
 
+void AM_Envelope::endStage(State& state, const Parameters& parameters, double sampleRate) {
+    if (state.stage == Decay)
+        startSustain(state, parameters, sampleRate);
+    else if (state.stage == Release)
+        state.stage = Off;
+    else
+        enter(state, Decay, cubicSeconds(parameters.decay, 0.0001), sampleRate);
+}
+
 void AM_Envelope::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
     const Parameters& p = *static_cast<Parameters*>(getParameterBlock());
     State& state = getVoiceState<State>(voice);
@@ -109,23 +112,31 @@ void AM_Envelope::triggerVoice(int voice, int type, float velocity, float pitch,
     }
 }
 
-template <bool curved> float AM_Envelope::getLevel(const State& state, const Levels& levels) {
-    const float x = state.time * state.rate;
-    const float left = curved ? (1 - x) * (1 - x) : 1 - x;
+AM_Envelope::Curve AM_Envelope::getCurve(const State& state, const Parameters& parameters) {
+    const float velocityShare = parameters.velocity / 100;
+    const float peak = 1 - velocityShare + velocityShare * state.velocity;
+    const float sustain = peak * parameters.sustain / 100;
     switch (state.stage) {
     case Attack:
-        return levels.peak * (1 - left);
-    case Decay:
-        return levels.peak * (left * (1 - levels.sustainFraction) + levels.sustainFraction);
-    case Sustain:
-        return std::clamp(x + levels.sustain, 0.0f, 1.0f);
-    case Release:
-        return state.releaseLevel * left;
+        return {peak, -peak};
     case Hold:
-        return levels.peak;
+        return {peak, 0};
+    case Decay:
+        return {sustain, peak - sustain};
+    case Sustain:
+        return {sustain, 1};
+    case Release:
+        return {0, state.releaseLevel};
     default:
-        return 0;
+        return {0, 0};
     }
+}
+
+template <bool curved> VF AM_Envelope::getLevels(const State& state, const Curve& curve, VF time) {
+    const VF passed = time * VF(state.rate);
+    const VF left = vf_one - passed;
+    const VF shape = state.stage == Sustain ? passed : curved ? left * left : left;
+    return vf_min(vf_max(VF(curve.base) + VF(curve.range) * shape, vf_zero), vf_one);
 }
 
 template <bool curved>
@@ -137,46 +148,27 @@ void AM_Envelope::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, A
     const int groups = numChunks * k_ValuesPerChunk;
     const float secondsPerGroup = 4 * context.secondsPerFrameFloat;
 
-    const float velocityShare = p.velocity / 100;
-    Levels levels;
-    levels.peak = 1 - velocityShare + velocityShare * state.velocity;
-    levels.sustainFraction = p.sustain / 100;
-    levels.sustain = levels.peak * levels.sustainFraction;
-
-    context.sourceActivity[buffer] = 1;
-    if (state.stage == Off) {
-        std::fill_n(out, groups, 0.0f);
-        context.sourceActivity[buffer] = 0;
-        state.output = 0;
-        return;
-    }
-    if (groups < state.remaining) {
+    Curve curve = getCurve(state, p);
+    if (groups < state.remaining && state.stage != Off) { // no stage ends in this call
+        const VF times = VF(state.time) + VF(secondsPerGroup) * VF(0, 1, 2, 3);
+        for (int i = 0; i < groups; i += 4)
+            vf_store(out + i, getLevels<curved>(state, curve, times + VF(i * secondsPerGroup)));
+        state.time += groups * secondsPerGroup;
         state.remaining -= groups;
+    } else {
         for (int i = 0; i < groups; i++) {
-            out[i] = getLevel<curved>(state, levels);
+            if (state.stage != Sustain && state.stage != Off) {
+                state.remaining--;
+                if (state.time * state.rate >= 1) {
+                    endStage(state, p, context.sampleRate);
+                    // The next stage begins where this one ends.
+                    curve = getCurve(state, p);
+                }
+            }
+            out[i] = getLevels<curved>(state, curve, VF(state.time))[0];
             state.time += secondsPerGroup;
         }
-        state.output = out[groups - 1];
-        return;
-    }
-    for (int i = 0; i < groups; i++) {
-        if (state.stage != Sustain)
-            state.remaining--;
-        const bool ended = state.stage != Sustain && state.time * state.rate >= 1;
-        if (!ended) {
-            out[i] = getLevel<curved>(state, levels);
-        } else if (state.stage == Decay) {
-            out[i] = levels.sustain;
-            startSustain(state, p, context.sampleRate);
-        } else if (state.stage == Attack || state.stage == Hold) {
-            out[i] = levels.peak;
-            enter(state, Decay, cubicSeconds(p.decay, 0.0001), context.sampleRate);
-        } else {
-            out[i] = 0;
-            state.stage = Off;
-            context.sourceActivity[buffer] = 0;
-        }
-        state.time += secondsPerGroup;
     }
     state.output = out[groups - 1];
+    context.sourceActivity[buffer] = state.stage != Off;
 }

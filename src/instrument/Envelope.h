@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/AudioObject.h"
+#include "foundation/Vector.h"
 
 /// An envelope per voice: attack or hold, decay, a sustain that can fall or rise, release. A modulation source.
 class AM_Envelope final : public AM_AudioObject {
@@ -33,11 +34,16 @@ private:
         int32_t stage;
         float releaseLevel; // the output when the key was released
     };
-    struct Levels;
+    /// A stage's levels are base + range * what is left of it, from 1 down to 0; while sustaining + what has passed.
+    struct Curve {
+        float base, range;
+    };
 
     static void enter(State& state, Stage stage, double seconds, double sampleRate);
     static void startSustain(State& state, const Parameters& parameters, double sampleRate);
-    template <bool curved> static float getLevel(const State& state, const Levels& levels);
+    static void endStage(State& state, const Parameters& parameters, double sampleRate);
+    static Curve getCurve(const State& state, const Parameters& parameters);
+    template <bool curved> static VF getLevels(const State& state, const Curve& curve, VF time);
     template <bool curved>
     static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
 };

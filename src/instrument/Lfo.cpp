@@ -3,7 +3,7 @@
 #include "circuit/EngineServices.h"
 #include "foundation/FastRandom.h"
 #include "foundation/Log.h"
-#include "foundation/MathUtil.h"
+#include "foundation/Vector.h"
 #include "instrument/NoteRates.h"
 #include "instrument/ParameterTable.h"
 
@@ -20,6 +20,7 @@ enum Param { k_Sync, k_Restart, k_Wave, k_Phase, k_Meter, k_Polarity, k_Delay, k
 
 constexpr double secondsRates[3] = {0.1, 1, 10}; // Hz
 constexpr float maxCyclesPerCall = 0.1f;
+constexpr int chunksPerSubBlock = k_FramesPerSubBlock / k_FramesPerChunk;
 
 // clang-format off
 const AM_ParamInfo globalTable[6] = {
@@ -156,10 +157,26 @@ void AM_Lfo::drawRandoms(State& state) const {
     state.nextRandom = randomSwing();
 }
 
-void AM_Lfo::prepare() {
+/// A two-pole low-pass behind a straight ramp to the new value: steps never click. It is linear, so its responses,
+/// worked out once, give all values of a call side by side.
+void AM_Lfo::prepareSmoothing(double secondsPerFrame) {
     constexpr double cutoffHz = 40;
-    const double secondsPerFrame = owner->getProcessContext()->secondsPerFrame;
-    smoothing = static_cast<float>(2 * std::sin(2 * std::numbers::pi * cutoffHz * secondsPerFrame));
+    const double f = 2 * std::sin(2 * std::numbers::pi * cutoffHz * secondsPerFrame);
+    for (int i = 0; i < 4; i++) {
+        double output = i == 0, band = i == 1, target = i == 2;
+        const double step = i == 3;
+        for (int value = 0; value < k_ValuesPerSubBlock; value++) {
+            target += step;
+            output += f * band;
+            band += f * (target - output - band);
+            responses[i].output[value] = static_cast<float>(output);
+            responses[i].band[value] = static_cast<float>(band);
+        }
+    }
+}
+
+void AM_Lfo::prepare() {
+    prepareSmoothing(owner->getProcessContext()->secondsPerFrame);
     for (int voice = 0; voice < voiceCount; voice++) {
         State& state = getVoiceState<State>(voice);
         state.phase = 0;
@@ -203,29 +220,26 @@ AM_ProcessFunction AM_Lfo::getProcessFunction() {
 void AM_Lfo::run(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     Parameters& p = entry.getParameters<Parameters>();
     const int voice = entry.voiceIndex;
-    const bool single = isSingle();
-    const int last = (firstChunk + numChunks) * k_ValuesPerChunk - 1;
-    if (!single) {
+    const int end = firstChunk + numChunks;
+    if (!isSingle()) {
         write(entry.getState<State>(), p, firstChunk, numChunks, perVoice ? voice : -1, context);
     } else {
-        // Whichever voice comes first runs it; chunks that have been written are copied.
-        const int done =
-            static_cast<int>(std::clamp<int64_t>(writtenUntil - context.chunkClock - firstChunk, 0, numChunks));
-        if (done < numChunks) {
-            write(getVoiceState<State>(0), p, firstChunk + done, numChunks - done, -1, context);
-            for (int output = 0; output < numModOutputs; output++) {
-                const float* row = context.getModulationRow(firstModBuffer + output);
-                const int from = (firstChunk + done) * k_ValuesPerChunk;
-                std::copy(row + from, row + last + 1, shared[output] + from);
-            }
-            writtenUntil = context.chunkClock + firstChunk + numChunks;
+        // Whichever voice comes first runs it for all; they copy what it wrote.
+        const int64_t ahead = writtenUntil - context.chunkClock;
+        const int written = ahead > 0 && ahead <= chunksPerSubBlock ? std::min(static_cast<int>(ahead), end) : 0;
+        const int first = written * k_ValuesPerChunk;
+        if (written < end) {
+            write(getVoiceState<State>(0), p, written, end - written, -1, context);
+            writtenUntil = context.chunkClock + end;
         }
-        for (int output = 0; output < numModOutputs; output++)
-            std::copy_n(shared[output] + firstChunk * k_ValuesPerChunk, done * k_ValuesPerChunk,
-                        context.getModulationRow(firstModBuffer + output) + firstChunk * k_ValuesPerChunk);
+        for (int output = 0; output < numModOutputs; output++) {
+            float* row = context.getModulationRow(firstModBuffer + output);
+            std::copy(row + first, row + end * k_ValuesPerChunk, shared[output] + first);
+            std::copy_n(shared[output], first, row);
+        }
     }
     if (!perVoice || voice == context.currentVoice) // other voices may run on other threads
-        p.valueMeter = context.getModulationRow(firstModBuffer)[last];
+        p.valueMeter = context.getModulationRow(firstModBuffer)[end * k_ValuesPerChunk - 1];
 }
 
 /// How far the phase moves in a call.
@@ -307,17 +321,21 @@ void AM_Lfo::getThreeWaves(State& state, const Parameters& p, float phase, Outpu
         rising ? state.previousRandom + (state.nextRandom - state.previousRandom) * progress : state.nextRandom;
 }
 
-/// A two-pole low-pass behind a straight ramp to the new value: steps never click.
 void AM_Lfo::smooth(State& state, float value, bool jump, float* out, int groups) const {
     if (jump)
         state.target = value;
-    const float step = (value - state.target) / groups;
-    for (int i = 0; i < groups; i++) {
-        state.target += step;
-        state.output += smoothing * state.band;
-        out[i] = state.output;
-        state.band += smoothing * (state.target - state.output - state.band);
+    const float starts[4] = {state.output, state.band, state.target, (value - state.target) / groups};
+    for (int i = 0; i < groups; i += 4) {
+        VF sum(0.0f);
+        for (int k = 0; k < 4; k++)
+            sum += VF(starts[k]) * vf_load(responses[k].output + i);
+        vf_store(out + i, sum);
     }
+    state.output = out[groups - 1];
+    state.band = 0;
+    for (int k = 0; k < 4; k++)
+        state.band += starts[k] * responses[k].band[groups - 1];
+    state.target = value;
 }
 
 void AM_Lfo::write(State& state, const Parameters& p, int firstChunk, int numChunks, int voice,

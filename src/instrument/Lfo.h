@@ -60,9 +60,14 @@ private:
         int32_t restartPending;
     };
     using Outputs = float[k_MaxOutputs];
+    /// What the smoothing filter makes, value by value, of one thing that it starts with.
+    struct Response {
+        float output[k_ValuesPerSubBlock], band[k_ValuesPerSubBlock];
+    };
 
     bool isSingle() const;
     void drawRandoms(State& state) const;
+    void prepareSmoothing(double secondsPerFrame);
     void run(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void write(State& state, const Parameters& p, int firstChunk, int numChunks, int voice, AM_ProcessContext& context);
     double getCycles(const Parameters& p, int frames, int lastValue, AM_ProcessContext& context) const;
@@ -81,7 +86,7 @@ private:
     int delayLaw = 0;
 
     std::array<AM_ParamInfo, 12> table; // its own, as defaults depend on the name
-    float smoothing = 0;                // coefficient of the smoothing filter
+    Response responses[4] = {};         // to output, band, target and the target's step
 
     // "single": one run for all voices, whose values the others copy
     bool restartRequested = false; // the first note after silence restarts it

@@ -1,12 +1,11 @@
 #include "instrument/QuilOsc.h"
 
-#include "foundation/MathUtil.h"
 #include "foundation/RealFFT.h"
 #include "foundation/Vector.h"
+#include "instrument/OnePole.h"
 #include "instrument/ParameterTable.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdio>
 
@@ -16,7 +15,8 @@ enum Param { k_Tune = 1, k_KeyScale = 3, k_WarpSource = 11, k_VibratoSource = 13
 
 constexpr int tableSize = 2048;
 constexpr int numBins = tableSize / 2;
-constexpr uint32_t phaseMask = (1u << 23) - 1;
+constexpr float cycle = 1 << 23; // of a phase
+constexpr int32_t phaseMask = (1 << 23) - 1;
 
 // clang-format off
 AM_ParamInfo table[] = {
@@ -39,27 +39,33 @@ AM_ParamInfo table[] = {
 };
 // clang-format on
 
-/// The low 23 bits of a fraction of a cycle.
-uint32_t toPhase(float cycles) {
-    return std::bit_cast<uint32_t>(1 + cycles) & phaseMask;
+/// Fractions of a cycle, below 1, as phases.
+__m128i toPhases(VF cycles) {
+    return _mm_and_si128(_mm_castps_si128(cycles + vf_one), _mm_set1_epi32(phaseMask));
 }
 
-/// Four points of a table, between two samples each.
-VF read(const float* samples, __m128i phases) {
-    const __m128i index = _mm_srli_epi32(phases, 12);
-    const __m128i sixtyFourths = _mm_and_si128(_mm_srli_epi32(phases, 6), _mm_set1_epi32(63));
-    const VF fraction = VF(_mm_cvtepi32_ps(sixtyFourths)) * VF(1 / 64.0f);
-    alignas(16) int32_t at[4];
-    _mm_store_si128(reinterpret_cast<__m128i*>(at), index);
-    const auto pair = [&](int lane) {
-        return _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i_u*>(samples + at[lane])));
-    };
-    const __m128 low = _mm_movelh_ps(pair(0), pair(1));
-    const __m128 high = _mm_movelh_ps(pair(2), pair(3));
-    const VF left = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
-    const VF right = _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1));
-    return left + (right - left) * fraction;
-}
+/// Four places in a table, each between two samples.
+struct Places {
+    int32_t index[4];
+    VF fraction;
+
+    explicit Places(__m128i phases) {
+        const __m128i inTable = _mm_and_si128(_mm_srli_epi32(phases, 12), _mm_set1_epi32(tableSize - 1));
+        _mm_storeu_si128(reinterpret_cast<__m128i_u*>(index), inTable);
+        fraction = VF(_mm_cvtepi32_ps(_mm_and_si128(_mm_srli_epi32(phases, 6), _mm_set1_epi32(63)))) * VF(1 / 64.0f);
+    }
+
+    VF read(const float* samples) const {
+        const auto readPairs = [&](int first, int second) {
+            const __m128i low = _mm_loadl_epi64(reinterpret_cast<const __m128i_u*>(samples + index[first]));
+            return _mm_loadh_pi(_mm_castsi128_ps(low), reinterpret_cast<const __m64*>(samples + index[second]));
+        };
+        const __m128 low = readPairs(0, 1), high = readPairs(2, 3);
+        const VF left = _mm_shuffle_ps(low, high, _MM_SHUFFLE(2, 0, 2, 0));
+        const VF right = _mm_shuffle_ps(low, high, _MM_SHUFFLE(3, 1, 3, 1));
+        return left + (right - left) * fraction;
+    }
+};
 
 /// Bends a curve along its time; both ends stay.
 void warpPhase(const float* curve, float warp, float* out) {
@@ -121,8 +127,28 @@ void drawSaw(float* curve, float warp) {
 struct QuilOsc::WaveTables {
     float slots[2][tableSize + 4] = {}; // a copy of the first sample follows the last one
     float signal[tableSize];
-    float spectrum[tableSize];
+    float spectrum[tableSize]; // of the shape, with all its harmonics
     AM_RealFFT fft{tableSize};
+};
+
+/// What sounds: the newest table, and the one before while it fades out.
+struct QuilOsc::Tables {
+    const float* newest;
+    const float* previous;
+    VF weight, fade; // of the previous one, and how much of it goes per 4 frames
+
+    Tables(const State& state, int groupsPerTable)
+        : newest(state.tables->slots[state.newest]),
+          previous(state.fades ? state.tables->slots[1 - state.newest] : nullptr),
+          weight((VF(4.0f * state.countdown) - VF(1, 2, 3, 4)) * VF(0.25f / groupsPerTable)),
+          fade(1.0f / groupsPerTable) {}
+
+    /// group: how many groups of 4 frames after the first ones
+    VF read(__m128i phases, int group) const {
+        const Places places(phases);
+        const VF value = places.read(newest);
+        return previous ? value + (places.read(previous) - value) * (weight - VF(group) * fade) : value;
+    }
 };
 
 QuilOsc::QuilOsc(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
@@ -163,123 +189,141 @@ void QuilOsc::prepare() {
     }
 }
 
-void QuilOsc::buildWaveTable(WaveTables& tables, const Drawing& drawing, float* destination) {
-    switch (drawing.wave) {
+/// The curve and what it is made of.
+void QuilOsc::drawShape(WaveTables& tables, int wave, float warp) {
+    float* const curve = tables.spectrum; // not needed yet
+    switch (wave) {
     case 1:
-        drawCubic(destination);
-        warpPhase(destination, drawing.warp, tables.signal);
+        drawCubic(curve);
+        warpPhase(curve, warp, tables.signal);
         break;
     case 3:
-        drawParabolas(destination);
-        warpPhase(destination, drawing.warp, tables.signal);
+        drawParabolas(curve);
+        warpPhase(curve, warp, tables.signal);
         break;
     case 4:
-        drawPulses(destination);
-        warpPhase(destination, drawing.warp, tables.signal);
+        drawPulses(curve);
+        warpPhase(curve, warp, tables.signal);
         break;
     default:
-        drawSaw(tables.signal, drawing.warp);
+        drawSaw(tables.signal, warp);
     }
-
-    float* const real = tables.spectrum;
-    float* const imaginary = tables.spectrum + numBins; // from bin 1 on
     tables.fft.forward(tables.spectrum, tables.signal);
-    real[0] = real[1] = real[numBins] = 0;
-    std::fill(real + drawing.harmonics, real + numBins, 0.0f);
-    std::fill(imaginary + drawing.harmonics, imaginary + numBins, 0.0f);
-    tables.fft.inverse(tables.spectrum, tables.signal);
+    tables.spectrum[0] = tables.spectrum[1] = tables.spectrum[numBins] = 0;
+}
 
+/// The shape's harmonics below that one.
+void QuilOsc::buildWaveTable(WaveTables& tables, int harmonics, float* destination) {
     constexpr float scale = 1 / 4096.0f;
-    for (int i = 0; i < tableSize; i++)
-        destination[i] = tables.signal[i] * scale;
+    for (int part : {0, numBins}) { // real, imaginary
+        const float* from = tables.spectrum + part;
+        float* to = tables.signal + part;
+        for (int i = 0; i < harmonics; i++)
+            to[i] = from[i] * scale;
+        std::fill(to + harmonics, to + numBins, 0.0f);
+    }
+    tables.fft.inverse(tables.signal, destination);
     destination[tableSize] = destination[0];
 }
 
-/// Draws into the table that does not sound, then fades it in until the next one is due.
-void QuilOsc::renewTable(State& state, const Drawing& drawing, bool isFirst, int groups) {
+/// Every now and then a new table is due: it is drawn beside the one that sounds and fades in until the next one.
+void QuilOsc::renewTable(State& state, int wave, float warp, float increment, int groups) {
+    const bool isFirst = state.harmonics == 0;
+    const bool sameShape = !isFirst && wave == state.wave && warp == state.warp;
+    const float limit = numBins / (increment * (tableSize / cycle));
+    const int harmonics = static_cast<int>(std::clamp(limit, 1.0f, 1023.0f));
+
     state.countdown = groups;
-    state.weight = 0;
-    state.weightStep = 0;
-    if (!isFirst && drawing == state.drawing)
+    state.fades = false;
+    // What sounds will do while it has none too high and no more than the last few too few.
+    if (sameShape && state.harmonics - 1 <= limit && state.harmonics >= harmonics - harmonics / 32)
         return;
-    state.drawing = drawing;
-    state.newest = isFirst ? 0 : 1 - state.newest;
-    buildWaveTable(*state.tables, drawing, state.tables->slots[state.newest]);
-    if (!isFirst) {
-        state.weight = 1;
-        state.weightStep = -1.0f / (4 * groups);
-    }
+    if (!sameShape)
+        drawShape(*state.tables, wave, warp);
+    state.wave = wave;
+    state.warp = warp;
+    state.harmonics = harmonics;
+    state.newest = 1 - state.newest;
+    buildWaveTable(*state.tables, harmonics, state.tables->slots[state.newest]);
+    state.fades = !isFirst;
 }
 
 void QuilOsc::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     const Parameters& p = entry.getParameters<Parameters>();
-    State& stored = entry.getState<State>();
-    if (!stored.tables) {
+    State& state = entry.getState<State>();
+    if (!state.tables) {
         std::printf("myData->WaveTables is NULL\n");
         return;
     }
-    State state = stored;
-    bool isFirst = false;
     if (state.fresh) {
+        WaveTables* const tables = state.tables;
         state = {};
-        state.tables = stored.tables;
-        isFirst = true;
+        state.tables = tables;
     }
 
     const int first = firstChunk * k_ValuesPerChunk;
-    const int last = first + numChunks * k_ValuesPerChunk - 1;
-    const float* vibrato = context.getModulationRow(p.vibratoSource);
-    const float* key = context.getModulationRow(p.keySource);
-    const float* tuneMod = context.getModulationRow(p.tuneModSource);
-    const float* phaseMod = context.getModulationRow(p.phaseModSource);
-    float* out = context.getBusRow(entry.inputChannel) + firstChunk * k_FramesPerChunk;
+    const int groups = numChunks * k_ValuesPerChunk;
+    const float* vibrato = context.getModulationRow(p.vibratoSource) + first;
+    const float* key = context.getModulationRow(p.keySource) + first;
+    const float* tuneMod = context.getModulationRow(p.tuneModSource) + first;
+    const float* phaseMod = context.getModulationRow(p.phaseModSource) + first;
+    const float* warpMod = context.getModulationRow(p.warpModSource) + first;
+    const float warp = 0.01f * p.warpModDepth * warpMod[groups - 1] + 0.01f * p.warp;
+
+    // Where the voice is in its cycle, and how far from there it reads
+    alignas(16) uint32_t increments[k_ValuesPerSubBlock];
+    __m128i phases[k_ValuesPerSubBlock], offsets[k_ValuesPerSubBlock];
+    __m128i phase = _mm_set1_epi32(state.phase);
+    const auto place = [&](int group, __m128i increment, __m128i offset) {
+        const __m128i odd = _mm_and_si128(increment, _mm_setr_epi32(0, -1, 0, -1));
+        const __m128i later = _mm_and_si128(_mm_slli_epi32(increment, 1), _mm_setr_epi32(0, 0, -1, -1));
+        phases[group] = _mm_add_epi32(phase, _mm_add_epi32(odd, later));
+        offsets[group] = offset;
+        phase = _mm_add_epi32(phase, _mm_slli_epi32(increment, 2));
+    };
+    for (int group = 0; group < groups; group += 4) {
+        const VF semitones = VF(p.tune + 76 - 69) + VF(0.005f * p.vibrato) * vf_load(vibrato + group) +
+                             VF(0.64f * p.keyScale) * vf_load(key + group) +
+                             VF(p.tuneModDepth) * vf_load(tuneMod + group);
+        const VF cycles = AM_math::fastPow2(semitones * VF(1 / 12.0f)) * VF(110 * context.secondsPerFrameFloat);
+        const VF distance = VF(0.01f * p.phaseModDepth) * vf_load(phaseMod + group) + VF(0.005f * p.phase);
+        const __m128i increment = toPhases(vf_min(cycles, VF(0.999f)));
+        const __m128i offset = toPhases(vf_min(vf_max(distance, VF(0.001f)), VF(0.999f)));
+        _mm_store_si128(reinterpret_cast<__m128i*>(increments + group), increment);
+        place(group, _mm_shuffle_epi32(increment, 0x00), _mm_shuffle_epi32(offset, 0x00));
+        place(group + 1, _mm_shuffle_epi32(increment, 0x55), _mm_shuffle_epi32(offset, 0x55));
+        place(group + 2, _mm_shuffle_epi32(increment, 0xAA), _mm_shuffle_epi32(offset, 0xAA));
+        place(group + 3, _mm_shuffle_epi32(increment, 0xFF), _mm_shuffle_epi32(offset, 0xFF));
+    }
+    state.phase = _mm_cvtsi128_si32(phase);
 
     const float second = 0.005f * p.inverseVolume + 0.5f; // share of the inverted second read point
-    const float keep = 1 - 126 * context.secondsPerFrameFloat;
     const int groupsPerTable = std::max(static_cast<int>(context.sampleRate) / 128, 1);
-
-    for (int group = first; group <= last; group++) {
-        const float octaves = (p.tune + 76 + 0.005f * p.vibrato * vibrato[group] + 0.64f * p.keyScale * key[group] +
-                               p.tuneModDepth * tuneMod[group] - 69) *
-                              (1 / 12.0f);
-        const uint32_t increment = toPhase(110 * AM_math::fastPow2(octaves) * context.secondsPerFrameFloat);
-        const float distance = 0.01f * p.phaseModDepth * phaseMod[group] + 0.005f * p.phase;
-        const uint32_t offset = toPhase(std::min(std::max(0.001f, distance), 0.999f));
-
-        if (--state.countdown <= 0) {
-            const float warp =
-                0.01f * p.warpModDepth * context.getModulationRow(p.warpModSource)[last] + 0.01f * p.warp;
-            const float harmonics = numBins / (increment * (tableSize / 8388608.0f));
-            const Drawing drawing = {p.wave, std::min(std::max(0.0f, warp), 1.0f),
-                                     static_cast<int32_t>(std::clamp(harmonics, 1.0f, 1023.0f))};
-            renewTable(state, drawing, isFirst, groupsPerTable);
-            isFirst = false;
-        }
-
-        const float* current = state.tables->slots[state.newest];
-        const float* previous = state.tables->slots[1 - state.newest];
-        const __m128i mask = _mm_set1_epi32(phaseMask);
-        const __m128i phases =
-            _mm_add_epi32(_mm_set1_epi32(state.phase), _mm_setr_epi32(0, increment, 2 * increment, 3 * increment));
-        const VF weight = VF(state.weight) + VF(state.weightStep) * VF(1, 2, 3, 4);
-        const auto readBoth = [&](__m128i at) {
-            at = _mm_and_si128(at, mask);
-            const VF value = read(current, at);
-            return state.weightStep == 0 ? value : value + (read(previous, at) - value) * weight;
-        };
-        VF samples(0.0f);
-        if (second != 1)
-            samples = readBoth(_mm_sub_epi32(phases, _mm_set1_epi32(offset))) * VF(1 - second);
-        if (second != 0)
-            samples -= readBoth(_mm_add_epi32(phases, _mm_set1_epi32(offset))) * VF(second);
-        state.phase = (state.phase + 4 * increment) & phaseMask;
-        state.weight += 4 * state.weightStep;
-
-        for (int frame = 0; frame < 4; frame++) {
-            state.blocker = samples[frame] - state.lastSample + state.blocker * keep;
-            state.lastSample = samples[frame];
-            *out++ += state.blocker;
+    VF samples[k_ValuesPerSubBlock];
+    for (int group = 0; group < groups;) {
+        if (state.countdown <= 0)
+            renewTable(state, p.wave, std::min(std::max(0.0f, warp), 1.0f), increments[group], groupsPerTable);
+        const Tables tables(state, groupsPerTable);
+        const int end = std::min(group + state.countdown, groups);
+        state.countdown -= end - group;
+        for (int i = 0; group < end; group++, i++) {
+            VF sample(0.0f);
+            if (second != 1)
+                sample = tables.read(_mm_sub_epi32(phases[group], offsets[group]), i) * VF(1 - second);
+            if (second != 0)
+                sample -= tables.read(_mm_add_epi32(phases[group], offsets[group]), i) * VF(second);
+            samples[group] = sample;
         }
     }
-    stored = state;
+
+    const OnePole blocker(1 - 126 * context.secondsPerFrameFloat);
+    const float* in = context.getBusRow(entry.inputChannel) + firstChunk * k_FramesPerChunk;
+    float* out = context.getBusRow(entry.outputChannel) + firstChunk * k_FramesPerChunk;
+    float lastSample = state.lastSample, lastOutput = state.blocker;
+    for (int group = 0; group < groups; group++) {
+        const VF change = samples[group] - takeEarlier(samples[group], lastSample);
+        vf_store(out + 4 * group, vf_load(in + 4 * group) + blocker.run(change, lastOutput));
+    }
+    state.lastSample = lastSample;
+    state.blocker = lastOutput;
 }

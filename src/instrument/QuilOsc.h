@@ -39,30 +39,27 @@ private:
         int32_t vibratoSource;
         float vibrato; // percent
     };
-    /// What a table was drawn from; the same again needs no new one.
-    struct Drawing {
-        int32_t wave;
-        float warp;
-        int32_t harmonics;
-        bool operator==(const Drawing&) const = default;
-    };
     struct WaveTables;
+    struct Tables;
     struct State {
         int32_t fresh;     // start over with the next call
-        uint32_t phase;    // 2^23 a cycle
-        float weight;      // of the previous table while the new one fades in
-        float weightStep;  // per frame
-        int32_t countdown; // groups of 4 frames until the next table
+        uint32_t phase;    // 2^23 a cycle; what is above it does not count
+        int32_t countdown; // groups of 4 frames until the next table is due
         int32_t newest;    // which of the two tables
+        int32_t fades;     // it fades in meanwhile
         float lastSample;  // before the DC blocker
         float blocker;
-        Drawing drawing;
+        // What the newest table was drawn from
+        int32_t wave;
+        float warp;
+        int32_t harmonics;  // it has those below this one; 0 before the first table
         WaveTables* tables; // null before prepare
     };
 
     static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    static void renewTable(State& state, const Drawing& drawing, bool isFirst, int groups);
-    static void buildWaveTable(WaveTables& tables, const Drawing& drawing, float* destination);
+    static void renewTable(State& state, int wave, float warp, float increment, int groups);
+    static void drawShape(WaveTables& tables, int wave, float warp);
+    static void buildWaveTable(WaveTables& tables, int harmonics, float* destination);
 
     std::vector<std::unique_ptr<WaveTables>> tablesOfVoices;
 };

@@ -3,6 +3,7 @@
 #include "circuit/EngineServices.h"
 #include "instrument/DelayLine.h"
 #include "instrument/NoteRates.h"
+#include "instrument/OnePole.h"
 #include "instrument/ParameterTable.h"
 
 #include <algorithm>
@@ -70,7 +71,7 @@ void AM_SDelay::prepare() {
     buffer.assign(2 * lineSeconds * sampleRate, 0.0f);
     State& state = *static_cast<State*>(getInstanceState(0));
     state.lines = buffer.data();
-    state.length = lineSeconds * sampleRate;
+    state.length = lineSeconds * sampleRate / 4 * 4;
     state.write = 0;
     state.left = state.right = {};
 }
@@ -84,18 +85,10 @@ void AM_SDelay::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
         if (position < 0)
             position += state.length;
         float* out = context.getBusRow(entry.outputChannel + side) + firstChunk * k_FramesPerChunk;
-        for (int frame = 0; frame < numChunks * k_FramesPerChunk; frame++) {
-            out[frame] = line[position];
-            if (++position >= state.length)
-                position = 0;
-        }
+        const int frames = numChunks * k_FramesPerChunk;
+        const int beforeEnd = std::min(frames, state.length - position);
+        std::copy_n(line, frames - beforeEnd, std::copy_n(line + position, beforeEnd, out));
     }
-}
-
-float AM_SDelay::Blocker::run(float input, float keep) {
-    output = toLine(input - lastInput + keep * output);
-    lastInput = toLine(input);
-    return output;
 }
 
 AM_SDelayWriteHead::AM_SDelayWriteHead(AM_SDelay* delay, AM_EngineServices* owner, const char* name)
@@ -106,11 +99,14 @@ AM_SDelayWriteHead::AM_SDelayWriteHead(AM_SDelay* delay, AM_EngineServices* owne
 void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     AM_SDelay* delay = static_cast<AM_SDelayWriteHead*>(entry.module)->delay;
     AM_SDelay::Parameters& p = *static_cast<AM_SDelay::Parameters*>(delay->getParameterBlock());
-    AM_SDelay::State& state = *static_cast<AM_SDelay::State*>(delay->getInstanceState(0));
-    const float feedback = p.feedback / 100;
-    const float crossfeed = p.crossfeed / 100;
-    const float mix = p.mix / 100;
-    const float keep = 1 - 126 * context.secondsPerFrameFloat;
+    AM_SDelay::State& stored = *static_cast<AM_SDelay::State*>(delay->getInstanceState(0));
+    const VF feedback(p.feedback / 100);
+    const VF crossfeed(p.crossfeed / 100);
+    const VF mix(p.mix / 100);
+    const OnePole pole(1 - 126 * context.secondsPerFrameFloat);
+    const auto blockDC = [&pole](AM_SDelay::Blocker& blocker, VF input) {
+        return pole.run(input - takeEarlier(input, blocker.lastInput), blocker.output);
+    };
 
     const int firstFrame = firstChunk * k_FramesPerChunk;
     const float* delayedLeft = context.getBusRow(entry.inputChannel) + firstFrame;
@@ -118,27 +114,30 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
     float* left = context.getBusRow(entry.outputChannel) + firstFrame;
     float* right = context.getBusRow(entry.outputChannel + 1) + firstFrame;
 
-    for (int group = 0; group < numChunks * k_ValuesPerChunk; group++) {
+    AM_SDelay::State state = stored;
+    for (int frame = 0; frame < numChunks * k_FramesPerChunk; frame += 4) {
         // Back to 1 within seconds, down at once while the lines run hot
         const bool hot = state.level > 1 && state.gain > 1 / state.level;
         const float gainStep =
             (hot ? (1 / state.level - state.gain) * 0.01f : 0) - (state.gain - 1) * 0.5f * context.secondsPerFrameFloat;
-        float squares = 0;
-        for (int frame = 0; frame < 4; frame++) {
-            const float dl = *delayedLeft++, dr = *delayedRight++;
-            const float vl = *left, vr = *right;
-            state.gain += gainStep;
-            const float l = state.left.run((dl * feedback + vl + dr * crossfeed) * state.gain, keep);
-            const float r = state.right.run((dr * feedback + vr + dl * crossfeed) * state.gain, keep);
-            state.lines[state.write] = l;
-            state.lines[state.length + state.write] = r;
-            if (++state.write >= state.length)
-                state.write = 0;
-            squares += l * l + r * r;
-            *left++ = vl * (1 - mix) + dl * mix;
-            *right++ = vr * (1 - mix) + dr * mix;
-        }
-        state.level = toLine((std::sqrt(squares / 6) * 1.33f + state.level) / 2);
+        const VF gain = VF(state.gain) + VF(gainStep) * VF(1, 2, 3, 4);
+        state.gain += 4 * gainStep;
+
+        const VF dl = vf_load(delayedLeft + frame), dr = vf_load(delayedRight + frame);
+        const VF vl = vf_load(left + frame), vr = vf_load(right + frame);
+        const VF l = blockDC(state.left, toLine((dl * feedback + vl + dr * crossfeed) * gain));
+        const VF r = blockDC(state.right, toLine((dr * feedback + vr + dl * crossfeed) * gain));
+        vf_store(state.lines + state.write, l);
+        vf_store(state.lines + state.length + state.write, r);
+        state.write += 4;
+        if (state.write >= state.length)
+            state.write = 0;
+        vf_store(left + frame, vl * (vf_one - mix) + dl * mix);
+        vf_store(right + frame, vr * (vf_one - mix) + dr * mix);
+
+        const VF squares = l * l + r * r;
+        state.level = (std::sqrt((squares[0] + squares[1] + squares[2] + squares[3]) / 6) * 1.33f + state.level) / 2;
     }
+    stored = state;
     p.led = state.gain < 0.25f ? 10 : state.gain < 0.75f ? 9 : 8 * state.level;
 }

@@ -35,11 +35,10 @@ private:
     /// The DC blocker in front of a line.
     struct Blocker {
         float lastInput, output;
-        float run(float input, float keep);
     };
     struct State {
         float* lines;   // left, then right; null before prepare
-        int32_t length; // of one line
+        int32_t length; // of one line; always whole groups of 4, as is the position
         int32_t write;
         Blocker left, right;
         float level; // of what goes into the lines

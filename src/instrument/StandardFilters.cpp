@@ -1,6 +1,6 @@
 #include "instrument/StandardFilters.h"
 
-#include "foundation/MathUtil.h"
+#include "instrument/OnePole.h"
 #include "instrument/ParameterTable.h"
 
 #include <algorithm>
@@ -29,9 +29,10 @@ AM_ParamInfo table[] = {
 const AM_ValueName types[] = {{"Lowpass"}, {"Bandpass"}, {"Highpass"}};
 
 /// sin for small angles
-float sine(float w) {
-    const float w2 = w * w;
-    return w * (1 - w2 * (0.16666667f - w2 * (0.008333334f - w2 * (0.0001984127f - w2 * 0.0000027557319f))));
+VF sine(VF w) {
+    const VF w2 = w * w;
+    return w * (vf_one - w2 * (VF(0.16666667f) -
+                               w2 * (VF(0.008333334f) - w2 * (VF(0.0001984127f) - w2 * VF(0.0000027557319f)))));
 }
 
 } // namespace
@@ -79,6 +80,40 @@ AM_ProcessFunction AM_StandardFilters::getProcessFunction() {
     }
 }
 
+/// One frame of a stage are two steps with the same input x, each: low += f * band; high = x - damping * band - low;
+/// band += f * high. Its output is the mean of both steps' low, band or high. Written out, all of that is made of band
+/// and x - low, and the next band hangs on the last one by few operations: they are what limits the speed.
+struct AM_StandardFilters::Coefficients {
+    // Of the next low and band, and of the output; one value per 4 frames
+    alignas(16) float bandToLow[k_ValuesPerSubBlock];
+    alignas(16) float restToLow[k_ValuesPerSubBlock];
+    alignas(16) float bandToBand[k_ValuesPerSubBlock];
+    alignas(16) float bandToTap[k_ValuesPerSubBlock];
+    alignas(16) float restToTap[k_ValuesPerSubBlock];
+
+    void set(int group, Tap tap, VF f, float dampingOfAll) {
+        const VF damping(dampingOfAll);
+        const VF f2 = f * f;
+        const VF keep = vf_one - f * damping - f2;
+        const VF through = f * (vf_one + keep);
+        vf_store(bandToLow + group, through); // also of x - low to band
+        vf_store(restToLow + group, f2);
+        vf_store(bandToBand + group, keep * keep - f2);
+        const VF meanLow = vf_half * (f + through), restToMeanLow = vf_half * f2;
+        const VF meanBand = vf_half * (vf_one + keep), restToMeanBand = vf_half * f; // as the steps find it
+        if (tap == Low) {
+            vf_store(bandToTap + group, meanLow);
+            vf_store(restToTap + group, restToMeanLow);
+        } else if (tap == Band) {
+            vf_store(bandToTap + group, vf_half * (keep + keep * keep - f2));
+            vf_store(restToTap + group, meanLow);
+        } else {
+            vf_store(bandToTap + group, vf_zero - meanLow - damping * meanBand);
+            vf_store(restToTap + group, vf_one - restToMeanLow - damping * restToMeanBand);
+        }
+    }
+};
+
 template <AM_StandardFilters::Tap tap>
 void AM_StandardFilters::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     const Parameters& p = entry.getParameters<Parameters>();
@@ -90,57 +125,66 @@ void AM_StandardFilters::render(int firstChunk, int numChunks, AM_ModuleEntry& e
     }
     const float resonance = p.resonance * 0.0075f;
     const float r = resonance >= 0.00000001f ? std::min(resonance, 0.75f) : 0.00000001f;
-    const float leastDamping = 1 - std::sqrt(r);
-    const float drive = 5 * (p.drive * 0.00999f + 0.00001f);
+    const float damping = 1 - std::sqrt(r);
     const float radiansPerHertz = std::numbers::pi_v<float> * context.secondsPerFrameFloat;
 
-    const int first = firstChunk * k_ValuesPerChunk;
-    const float* mod1 = context.getModulationRow(p.modSource1) + first;
-    const float* mod2 = context.getModulationRow(p.modSource2) + first;
-    const float* key = context.getModulationRow(p.keySource) + first;
+    const int firstGroup = firstChunk * k_ValuesPerChunk;
+    const float* mod1 = context.getModulationRow(p.modSource1) + firstGroup;
+    const float* mod2 = context.getModulationRow(p.modSource2) + firstGroup;
+    const float* key = context.getModulationRow(p.keySource) + firstGroup;
     const float* in = context.getBusRow(entry.inputChannel) + firstChunk * k_FramesPerChunk;
-    float* out = context.getBusRow(entry.outputChannel) + firstChunk * k_FramesPerChunk;
+    float* const out = context.getBusRow(entry.outputChannel) + firstChunk * k_FramesPerChunk;
+    const int groups = numChunks * k_ValuesPerChunk;
+    Coefficients c;
+    for (int group = 0; group < groups; group += 4) {
+        VF pitch = VF(p.cutoff + 12) + VF(p.cutoffMod1) * vf_load(mod1 + group) +
+                   VF(p.cutoffMod2) * vf_load(mod2 + group) + VF(0.64f * p.keyFollow) * (vf_load(key + group) + vf_one);
+        if (p.autoFM != 0) {
+            static const OnePole averaging(0.9f);
+            VF averages;
+            for (int i = 0; i < 4; i++) {
+                averages.lanes[i] = state.inputAverage;
+                averaging.run(VF(0.1f) * vf_load(in + 4 * (group + i)), state.inputAverage);
+            }
+            pitch += VF(0.12f * p.autoFM) * averages;
+        }
+        const VF octaves = (vf_min(vf_max(pitch, VF(24)), VF(160)) - VF(69)) * VF(1 / 12.0f);
+        const VF radians = vf_min(AM_math::fastPow2(octaves) * VF(110 * radiansPerHertz), VF(1.5f));
+        c.set(group, tap, vf_min(vf_two * sine(radians), VF(0.499999f)), damping);
+    }
 
-    for (int group = 0; group < numChunks * k_ValuesPerChunk; group++) {
-        const float pitch = p.cutoff + 12 + p.cutoffMod1 * mod1[group] + p.cutoffMod2 * mod2[group] +
-                            0.64f * p.keyFollow * (key[group] + 1) + 0.12f * p.autoFM * state.inputAverage;
-        const float hertz = 110 * AM_math::fastPow2((std::min(std::max(24.0f, pitch), 160.0f) - 69) * (1 / 12.0f));
-        const float f = std::min(2 * sine(std::min(radiansPerHertz * hertz, 1.5f)), 0.499999f);
-        const float damping = std::min(2 / f - f / 2, leastDamping);
-
-        // One step is: low += f * band; high = x - damping * band - low; band += f * high. Written out, the next
-        // band hangs on the last one by a single product, which is what limits the speed.
-        const float keep = 1 - f * damping - f * f;
-        const auto step = [&](Stage& stage, float x) {
-            const float drivenBand = f * (x - stage.low);
-            const float band = stage.band;
-            stage.low += f * band;
-            stage.band = keep * band + drivenBand;
-            if constexpr (tap == Low)
-                return stage.low;
-            else if constexpr (tap == Band)
-                return stage.band;
-            else
-                return x - damping * band - stage.low;
+    alignas(16) float levels[k_FramesPerSubBlock];
+    Stage firstStage = state.first, secondStage = state.second;
+    float secondInput = state.secondInput, level = state.level;
+    for (int group = 0; group < groups; group++) {
+        const float bandToLow = c.bandToLow[group], restToLow = c.restToLow[group], bandToBand = c.bandToBand[group];
+        const float bandToTap = c.bandToTap[group], restToTap = c.restToTap[group];
+        const auto run = [&](Stage& stage, float x) {
+            const float rest = x - stage.low;
+            const float output = bandToTap * stage.band + restToTap * rest + (tap == Low ? stage.low : 0);
+            const float band = bandToLow * rest + bandToBand * stage.band;
+            stage.low = stage.low + restToLow * rest + bandToLow * stage.band;
+            stage.band = band - 0.0001f * band * (band * band); // a soft limit
+            return output;
         };
-        const auto limit = [](Stage& stage) { stage.band -= 0.0001f * stage.band * stage.band * stage.band; };
-
-        for (int frame = 0; frame < 4; frame++) {
-            const float input = *in++;
-            const float x = 0.1f * input;
-            state.level = 0.9f * state.level + 0.1f * state.second.band;
-            // The second stage hears the first one a frame late, so both run side by side.
-            const float firstTap = step(state.first, x);
-            const float secondTap = step(state.second, state.secondInput);
-            const float y1 = 0.5f * (firstTap + step(state.first, x));
-            const float y = 0.5f * (secondTap + step(state.second, state.secondInput));
-            limit(state.first);
-            limit(state.second);
-            state.secondInput = y1;
-            state.inputAverage = 0.9f * state.inputAverage + 0.1f * input;
-            *out++ = y * 10 / (1 + drive * std::fabs(state.level));
+        for (int frame = 4 * group; frame < 4 * group + 4; frame++) {
+            level = 0.9f * level + 0.1f * secondStage.band;
+            levels[frame] = level;
+            const float firstOutput = run(firstStage, 0.1f * in[frame]);
+            out[frame] = run(secondStage, secondInput); // hears the first stage a frame late
+            secondInput = firstOutput;
         }
     }
+    state.first = firstStage;
+    state.second = secondStage;
+    state.secondInput = secondInput;
+    state.level = level;
+
+    const VF drive(5 * (p.drive * 0.00999f + 0.00001f));
+    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
+    for (int frame = 0; frame < 4 * groups; frame += 4)
+        vf_store(out + frame,
+                 VF(10) * vf_load(out + frame) / (vf_one + drive * vf_and(vf_load(levels + frame), noSign)));
     // Extreme modulation can throw a stage off its path; it must not take the voice with it.
     if (!(std::fabs(state.first.band) + std::fabs(state.second.band) < 1e6f))
         state = {};

@@ -43,6 +43,7 @@ private:
         float level;        // of the second stage's band, for Drive
     };
     enum Tap { Low, Band, High };
+    struct Coefficients;
 
     template <Tap tap>
     static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);

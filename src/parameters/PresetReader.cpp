@@ -12,10 +12,8 @@
 #include "script/ScriptMachine.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdio>
 #include <cstring>
-#include <optional>
 #include <utility>
 
 using AM_STD::debugLog;

@@ -31,11 +31,16 @@ public:
             revision = value;
         AM_AudioObject::receiveMessage(sender, message, value, data);
     }
+    void parameterChanged(int, float&, float) override {
+        if (onChange)
+            onChange();
+    }
     bool isActive() override { return active; }
 
     std::vector<AM_ParamInfo> infos;
     std::vector<std::vector<char>> cells;
     std::map<int, std::vector<AM_ValueName>> valueNames;
+    std::function<void()> onChange; // of parameters that notify
     bool active = true;
     int revision = -1;
 };

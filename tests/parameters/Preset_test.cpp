@@ -385,6 +385,21 @@ BOOST_AUTO_TEST_CASE(modules_hear_of_the_revision) {
     BOOST_TEST(synth.osc1->revision == 4109);
 }
 
+BOOST_AUTO_TEST_CASE(a_preset_can_make_a_module_load_another) {
+    Synth synth;
+    int level = 0;
+    synth.info("OSC1", "Tune").flags |= AM_ParamFlag_Notify;
+    synth.osc1->onChange = [&] {
+        if (++level < 12)
+            synth.read("#defaults=no\n#cm=OSC1\nTune=" + std::to_string(level) + "\n#cm=VCF0\nCut=9\n");
+    };
+    synth.read("#cm=OSC1\nTune=20\nWave='Square'\n");
+    BOOST_TEST(level == 12);
+    BOOST_TEST(synth.get("OSC1", "Wave") == 3); // went on where it was
+    BOOST_TEST(synth.get("VCF0", "Cut") == 9);
+    BOOST_TEST(synth.paraMan->getStateInfoLevel() == -1);
+}
+
 BOOST_AUTO_TEST_CASE(glides_end_where_they_were_going) {
     Synth synth;
     synth.render(0, 4);
