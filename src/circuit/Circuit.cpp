@@ -351,10 +351,10 @@ void AM_CircuitObject::writeControllerSourcesSimply(int firstChunk, int numChunk
         const float target = state.target[source];
         float current = state.current[source];
         const float distance = target - current;
-        if (distance == 0)
-            continue;
         float& step = state.step[source];
-        if (step == 0)
+        if (distance == 0)
+            step = 0;
+        else if (step == 0)
             step = getCurvedStep(distance, context.secondsPerFrameFloat);
         if (wouldPass(current + steps * step, target, distance)) {
             current = target;
