@@ -22,6 +22,7 @@ class AM_PreferencesAudio;
 class AM_StopWatch;
 class CustomParamTable;
 class MidiAssignMap;
+class PresetAdapter;
 class sampleDelay;
 struct AM_InstanceRec;
 
@@ -142,6 +143,8 @@ public:
     void reset();
     void getPresetFileName(char* buffer, int size);
     void setPresetFileName(const char* text);
+    void registerPresetAdapter(PresetAdapter* adapter); // must live as long as the engine
+    PresetAdapter* findPresetAdapter(const char* product) override;
     void loadPreset(const AM_FilePath& path); // throws std::exceptions for a broken NKS file
 
     // Preferences (AudioMan_preferences.cpp)
@@ -301,6 +304,7 @@ private:
     bool loadingState = false;
     std::string stateInfoCache;
     int stateInfoCachePhase = 0;
+    std::vector<PresetAdapter*> presetAdapters;
 
     // Pages, MIDI learn and programs
     int currentPage = -1;
