@@ -10,6 +10,7 @@
 namespace PresetMeta {
 
 constexpr int numTexts = 6;
+constexpr int features = 4; // their place
 inline constexpr AM_CoreParam parameters[numTexts] = {k_MetaAuthor,     k_MetaDescription, k_MetaUsage,
                                                       k_MetaCategories, k_MetaFeatures,    k_MetaCharacter};
 inline constexpr std::string_view keys[numTexts] = {
