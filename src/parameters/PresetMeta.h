@@ -32,6 +32,9 @@ Block read(std::string_view preset);
 /// A module's short id without its number, "VCF" for "VCF0": what presets of one module are for.
 std::string getModuleKind(const char* shortId);
 
+/// The other name of a modulation source that has had two, else the name itself. Secondary lists only know envelopes.
+std::string getModSourceAlias(const std::string& name, bool isSecondary = false);
+
 /// Translates the numbers of modulation sources in a preset into those of this engine, by the names that the preset
 /// lists.
 class PresetSources {
