@@ -17,7 +17,6 @@ foreach(folder IN LISTS QUILLANE_FOLDERS)
 endforeach()
 
 if(TARGET quillane_nks)
-  target_include_directories(quillane_nks SYSTEM PRIVATE /usr/include/libgig)
   target_link_libraries(quillane_nks PUBLIC gig)
 endif()
 

@@ -27,7 +27,6 @@ void AM_VoiceCircuitMin::playPoly(int firstChunk, int numChunks, AM_ModuleEntry&
 
     call.candidate = call.mainVoice;
     walkVoices(call, &AM_VoiceCircuitMin::handlePolyEvent);
-    flushRenders(call);
 
     for (int i = 0; i < numVoices; i++)
         voices[i].chunksSinceGateOff = voices[i].gate ? 0 : voices[i].chunksSinceGateOff + numChunks;

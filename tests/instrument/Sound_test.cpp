@@ -1,3 +1,4 @@
+#include "engine/VoiceCircuit.h"
 #include "instrument/Player.h"
 
 namespace {
@@ -105,6 +106,38 @@ BOOST_AUTO_TEST_CASE(can_share_an_lfo) {
         BOOST_TEST(std::fabs(getSwing() - 0.5f) < 0.05f);
         player.release(64);
         player.render(0.1);
+    }
+}
+
+BOOST_AUTO_TEST_SUITE_END()
+
+BOOST_AUTO_TEST_SUITE(threads)
+
+BOOST_AUTO_TEST_CASE(voices_sound_the_same_on_one_and_on_several) {
+    for (const char* restart : {"1", "2"}) { // an LFO per voice, and one for all
+        Sound sounds[2];
+        for (int several : {0, 1}) {
+            Player player;
+            player.set(
+                "VCC:Voices=2 LFO1:DMD1=0 LFO1:Wave=4 OSC1:VtoD=100 VCF0:Cut=60 VCF0:Res=60 VCF0:FM1=50 VCF0:FS1=15 "
+                "ENV1:Rel=50 LFO1:Trig=" +
+                std::string(restart) + " VCC:MuCore=" + std::to_string(several));
+            auto* voices = dynamic_cast<AM_VoiceCircuitMin*>(player.engine.findModuleObject("VCC"));
+            BOOST_REQUIRE(voices);
+            voices->setWorthWaking(0);
+            for (int i = 0; i < 60; i++) {
+                player.engine.handleMidiEvent(AM_Midi_Note, 0, 36 + i * 7 % 48, i % 3 ? 100 : 0, i * 5 % 64);
+                const Sound part = player.render(0.02);
+                sounds[several][0].insert(sounds[several][0].end(), part[0].begin(), part[0].end());
+            }
+        }
+        float difference = 0, loudest = 0;
+        for (size_t i = 0; i < sounds[0][0].size(); i++) {
+            difference = std::max(difference, std::fabs(sounds[0][0][i] - sounds[1][0][i]));
+            loudest = std::max(loudest, std::fabs(sounds[0][0][i]));
+        }
+        BOOST_TEST(loudest > 0.1f);
+        BOOST_TEST(difference < 1e-5f);
     }
 }
 
