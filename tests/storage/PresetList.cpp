@@ -93,6 +93,13 @@ BOOST_AUTO_TEST_CASE(presetFolders) {
     BOOST_TEST(PresetFolder::getLast(root)->getDisplayName() == "Größe");
 }
 
+BOOST_AUTO_TEST_CASE(linksInCirclesEnd) {
+    Library library({});
+    for (int i = 0; i < 10; i++)
+        fs::create_directory_symlink(".", library.presets / std::to_string(i));
+    BOOST_TEST(PresetFolder::countFolders(library.open()->getPresetFolders(), true) < 100000);
+}
+
 BOOST_AUTO_TEST_CASE(presetItems) {
     Library library({"a.v2o", "b.FXP", "c.vstpreset", "d.txt", "e.tun", "folder.fxp/x.v2o", "fooFXP", "g.h.nksf"});
     const auto list = library.open();
