@@ -43,7 +43,8 @@ const std::string* AM_AudioMan::fetchStateInfo() {
     return &stateInfoCache;
 }
 
-void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) {
+bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) {
+    bool isPreset;
     {
         const std::lock_guard guard(instanceLock);
         if (loadingState)
@@ -61,7 +62,6 @@ void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
                 ++engine.stateLoadCounter;
             }
         };
-        bool isPreset;
         {
             const Loading loading(*this);
             isPreset = parameterInterface->readSetting(text, size, whileHostLoads);
@@ -75,6 +75,7 @@ void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
     paraMan->releaseHostCalls();
     if (initState == 2)
         sendLatencyToHost();
+    return isPreset;
 }
 
 void AM_AudioMan::importStateInfo(const char*) {
@@ -130,23 +131,23 @@ void AM_AudioMan::setPresetFileName(const char* text) {
     setParameterText(info->ParamID, name.c_str(), static_cast<int>(name.size()) + 1);
 }
 
-void AM_AudioMan::loadPreset(const AM_FilePath& path) {
+bool AM_AudioMan::loadPreset(const AM_FilePath& path) {
     debugLog("void AM_AudioMan::loadPreset()");
     AM_ASSERT_TEXT(filesystem, "Plugin must call createFilesystem() in it's constructor!");
     const std::shared_ptr<AM_VirtualFile> file = filesystem->open(path, AM_Filesystem::kRead);
     if (file->hasError() || !file->loadContent())
-        return;
+        return false;
     const char* content = file->getContentBuffer();
     const int size = static_cast<int>(file->getSize());
     const AM_FilePath extension = path.getExtension();
     if (extension == AM_FilePath("v2o"))
-        setStateInfo(content, size, false);
-    else if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
-        setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
-    else if (extension == AM_FilePath("nksf")) {
-        std::printf("loading .nksf\n");
-        NKS_Data data;
-        NKS_File::load({content, static_cast<size_t>(size)}, data);
-        setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
-    }
+        return setStateInfo(content, size, false);
+    if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
+        return setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
+    if (extension != AM_FilePath("nksf"))
+        return false;
+    std::printf("loading .nksf\n");
+    NKS_Data data;
+    NKS_File::load({content, static_cast<size_t>(size)}, data);
+    return setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
 }

@@ -685,6 +685,8 @@ bool AM_ParaMan::readSetting(const char* text, int size, int mode) {
 void AM_ParaMan::callHost(int type, int value) {
     {
         std::lock_guard guard(owner->getInstanceLock());
+        if (immediateMark) // a MIDI program: whoever selects one tells the host
+            return;
         if (stateInfoLevel >= 0) {
             heldHostCalls.emplace_back(type, value);
             return;
