@@ -17,7 +17,6 @@ foreach(folder IN LISTS QUILLANE_FOLDERS)
 endforeach()
 
 if(TARGET quillane_nks)
-  target_include_directories(quillane_nks SYSTEM PRIVATE /usr/include/libgig)
   target_link_libraries(quillane_nks PUBLIC gig)
 endif()
 
@@ -82,7 +81,7 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
       HOST_PROGRAM="$<TARGET_FILE:quillane-host>" SINE_LIBRARY="$<TARGET_FILE:test_sine>")
     add_dependencies(test_host quillane-host test_sine)
   else()
-    target_link_libraries(test_${folder} PRIVATE quillane_${folder})
+    target_link_libraries(test_${folder} PRIVATE quillane_${folder} plugin_host)
   endif()
 endforeach()
 

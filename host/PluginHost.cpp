@@ -138,7 +138,7 @@ void PluginHost::loadPreset(const std::string& path) {
                    [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
     if (extension == ".fxp")
         setChunk(unpackProgram(path, file, *effect), true);
-    else if (extension == ".v2o" && !file.empty())
+    else if (extension == ".v2o" && file.find("#cm=") != std::string::npos) // starts the values of each module
         setChunk(file, true);
     else
         throw HostError(path + " is no preset: .v2o and .fxp files are");

@@ -28,62 +28,101 @@ struct Note {
     int key, velocity;
 };
 
-constexpr int bars = 8;
-constexpr double demoTempo = 104;
+/// The parts of the band, by MIDI channel. Each has keys of its own, so that one instrument can play them all; only the
+/// pad repeats the chords.
+enum Part { chordPart, bassPart, melodyPart, pluckPart, padPart };
 
-// Two rounds of four chords; the last bar of the second one is held.
-constexpr int chords[4][5] = {
-    {57, 60, 64, 67, 71}, // A minor 9
-    {53, 57, 60, 64, 67}, // F major 9
-    {55, 60, 64, 67, 71}, // C major 7 over G
-    {55, 59, 62, 65, 69}, // G 9
+constexpr double demoTempo = 100;
+constexpr int beatsPerBar = 4;
+constexpr int bars = 13;        // four without a beat, four with one, four with the melody, and the end
+constexpr int firstBeatBar = 4; // the bass holds its notes until then
+constexpr int firstMelodyBar = 8;
+constexpr int lastBar = bars - 1;
+
+constexpr int chords[4][4] = {
+    {67, 71, 72, 76}, // A minor 9
+    {67, 69, 72, 76}, // F major 9
+    {67, 71, 74, 76}, // C major 9
+    {65, 69, 71, 76}, // G 13
 };
-constexpr int basses[4] = {33, 29, 36, 31};
+constexpr int basses[4] = {45, 41, 48, 43};
+constexpr Note chordRhythm[] = {{0, 1.3, 0, 84}, {1.5, 0.4, 0, 62}, {2.5, 1.3, 0, 74}};
 constexpr Note bassLine[] = {
-    {0, 0.7, 0, 100}, {0.75, 0.2, 0, 70}, {1.5, 0.4, 12, 85}, {2, 0.7, 0, 95}, {2.75, 0.2, 7, 75}, {3.5, 0.45, 12, 80},
+    {0, 0.7, 0, 104}, {0.75, 0.2, 0, 72}, {1.5, 0.45, 12, 88}, {2, 0.7, 0, 98}, {2.75, 0.2, 7, 78}, {3.5, 0.45, 12, 84},
 };
-constexpr Note melody[4][5] = {
-    {{0.5, 0.4, 76, 80}, {1, 0.9, 79, 92}, {2, 0.4, 83, 96}, {2.5, 0.4, 81, 84}, {3, 0.9, 79, 80}},
-    {{0, 1.4, 81, 92}, {1.5, 0.4, 79, 78}, {2, 0.9, 76, 84}, {3, 0.4, 72, 74}, {3.5, 0.4, 74, 78}},
-    {{0, 0.9, 76, 88}, {1, 0.4, 79, 80}, {1.5, 0.4, 83, 90}, {2, 1.4, 84, 100}, {3.5, 0.4, 83, 80}},
-    {{0, 0.9, 81, 92}, {1, 0.9, 77, 80}, {2, 0.4, 74, 76}, {2.5, 0.4, 77, 82}, {3, 0.9, 79, 88}},
+constexpr Note melody[][5] = {
+    {{0, 1.4, 88, 92}, {1.5, 0.45, 86, 80}, {2, 0.9, 83, 88}, {3, 0.45, 79, 78}, {3.5, 0.45, 81, 84}},
+    {{0, 1.9, 83, 94}, {2.5, 0.45, 81, 80}, {3, 0.9, 79, 84}},
+    {{0, 0.9, 81, 88}, {1, 0.45, 83, 82}, {1.5, 1.4, 86, 98}, {3, 0.45, 88, 88}, {3.5, 0.45, 91, 92}},
+    {{0, 1.4, 88, 98}, {1.5, 0.45, 86, 82}, {2, 0.9, 83, 86}, {3, 0.9, 81, 84}},
+    {{0, 3.9, 83, 90}},
 };
+constexpr int pluckOrder[] = {0, 2, 1, 3, 2, 0, 3, 1};
 
 } // namespace
 
-Song Song::demo() {
+Song Song::demo(bool forBand) {
     Song song;
     song.tempos = {{0, 0, demoTempo}};
-    const auto add = [&](double quarter, int status, int data1, int data2) {
-        song.events.push_back({quarter * 60 / demoTempo, {uint8_t(status), uint8_t(data1), uint8_t(data2)}});
+    const auto add = [&](double quarter, int status, Part part, int data1, int data2) {
+        const int channel = forBand ? part : 0;
+        song.events.push_back({quarter * 60 / demoTempo, {uint8_t(status | channel), uint8_t(data1), uint8_t(data2)}});
     };
-    const auto play = [&](double barStart, const Note& note) {
-        add(barStart + note.start, 0x90, note.key, note.velocity);
-        add(barStart + note.start + note.length, 0x80, note.key, 0);
+    const auto play = [&](Part part, double barStart, const Note& note) {
+        add(barStart + note.start, 0x90, part, note.key, note.velocity);
+        add(barStart + note.start + note.length, 0x80, part, note.key, 0);
     };
+    const auto setVolume = [&](Part part, int bar, int volume) {
+        if (forBand)
+            add(bar * beatsPerBar, 0xB0, part, 7, volume);
+    };
+    setVolume(chordPart, 0, 84);
+    setVolume(bassPart, 0, 106);
+    setVolume(melodyPart, 0, 90);
+    setVolume(pluckPart, 0, 71);
+    setVolume(pluckPart, firstBeatBar, 58);
+    setVolume(padPart, 0, 93);
+    setVolume(padPart, firstBeatBar, 67);
 
     for (int bar = 0; bar < bars; ++bar) {
-        const double start = bar * 4;
-        const bool last = bar == bars - 1;
-        for (int key : chords[bar % 4]) {
-            if (bar < 4) // struck twice a bar in the first round, held in the second
-                for (const Note& note : {Note{0, 1.4, key, 72}, Note{1.5, 2.3, key, 60}})
-                    play(start, note);
-            else
-                play(start, {0, last ? 4.0 : 3.9, key, 66});
+        const double start = bar * beatsPerBar;
+        const auto& chord = chords[bar % 4];
+        const int bass = basses[bar % 4];
+        const bool hasBeat = bar >= firstBeatBar && bar < lastBar;
+
+        for (int key : chord) {
+            if (forBand)
+                play(padPart, start, {0, 3.95, key, 70});
+            if (hasBeat)
+                for (const Note& note : chordRhythm)
+                    play(chordPart, start, {note.start, note.length, key, note.velocity});
+            else if (bar == lastBar || !forBand)
+                play(chordPart, start, {0, 3.95, key, 80});
         }
-        for (const Note& note : bassLine)
-            play(start, {note.start, note.length, basses[bar % 4] + note.key, note.velocity});
-        if (bar >= 4)
-            for (const Note& note : melody[bar % 4])
-                play(start, note);
+        if (hasBeat)
+            for (const Note& note : bassLine)
+                play(bassPart, start, {note.start, note.length, bass + note.key, note.velocity});
+        else
+            play(bassPart, start, {0, 3.9, bass, 90});
+        if (bar >= firstMelodyBar)
+            for (const Note& note : melody[bar - firstMelodyBar])
+                if (note.length > 0)
+                    play(melodyPart, start, note);
+
+        // Sixteenths over the chord, far above it; behind the melody only half of them.
+        for (int step = 0; step < (bar == lastBar ? 1 : 16); ++step) {
+            constexpr int lowest = 93, octave = 12;
+            const int key = lowest + (chord[pluckOrder[step % 8]] - lowest % octave) % octave;
+            if (bar < firstMelodyBar || step % 4 == 0 || step % 4 == 3)
+                play(pluckPart, start, {step * 0.25, 0.2, key, step % 4 == 0 ? 88 : 58 + step * 7 % 13});
+        }
     }
-    for (int step = 0; step <= 16; ++step) // the modulation wheel opens and closes over the last two bars
-        add((bars - 2) * 4 + step * 0.5, 0xB0, 1, 127 - std::abs(step - 8) * 127 / 8);
+    for (int step = 0; step < 9; ++step) // the modulation wheel brings the last note of the melody to life
+        add(lastBar * beatsPerBar + 0.5 + step * 0.25, 0xB0, melodyPart, 1, step * 12);
 
     // At the same time, what ends comes before what starts.
     std::stable_sort(song.events.begin(), song.events.end(), [](const Event& a, const Event& b) {
-        return a.seconds != b.seconds ? a.seconds < b.seconds : a.bytes[0] < b.bytes[0];
+        return a.seconds != b.seconds ? a.seconds < b.seconds : (a.bytes[0] & 0xF0) < (b.bytes[0] & 0xF0);
     });
     return song;
 }

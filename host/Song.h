@@ -16,8 +16,9 @@ public:
 
     /// Reads a standard MIDI file of format 0 or 1; throws HostError when it is none.
     static Song fromMidiFile(const std::string& path);
-    /// A short piece for one instrument: chords, a bass line and a melody.
-    static Song demo();
+    /// A short piece: chords, a bass line, a melody, plucks and a pad on the first five MIDI channels, or without the
+    /// pad for a single instrument.
+    static Song demo(bool forBand);
 
     const std::vector<Event>& getEvents() const { return events; } // in order of time
     double getLength() const { return events.empty() ? 0 : events.back().seconds; }

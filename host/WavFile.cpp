@@ -7,15 +7,30 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <string_view>
 
 namespace {
 constexpr uint32_t bytesPerSample = 3;
 constexpr uint32_t headerSize = 44;
+
+/// A name given by mistake must not cost anybody a song or a preset. Pipes and devices hold nothing.
+bool holdsSomethingElse(const std::string& path) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error))
+        return false;
+    char start[4];
+    std::ifstream file(path, std::ios::binary);
+    file.read(start, sizeof start);
+    return file.gcount() > 0 && std::string_view(start, size_t(file.gcount())) != "RIFF";
+}
 } // namespace
 
 WavFile::WavFile(const std::string& path, int numChannels, int sampleRate)
-    : path(path), file(std::fopen(path.c_str(), "wb")), numChannels(uint32_t(numChannels)),
-      sampleRate(uint32_t(sampleRate)) {
+    : path(path), numChannels(uint32_t(numChannels)), sampleRate(uint32_t(sampleRate)) {
+    if (holdsSomethingElse(path))
+        throw HostError(path + " is no sound file and stays as it is: choose another name");
+    file.reset(std::fopen(path.c_str(), "wb"));
     if (!file)
         throw HostError("can't write " + path + ": " + std::strerror(errno));
     writeHeader();

@@ -1,5 +1,5 @@
 /// quillane-host: describes a VST 2.4 instrument, plays it into a sound file, measures its speed.
-#include "host/PluginHost.h"
+#include "host/Band.h"
 #include "host/Song.h"
 #include "host/WavFile.h"
 
@@ -26,7 +26,8 @@ Loads a VST 2.4 instrument the way a host does.
 
 Options:
   --midi FILE          the MIDI file to play
-  --preset FILE        a preset to load first (.v2o or .fxp)
+  --preset FILE        a preset to load first (.v2o or .fxp). render takes several: the first one plays MIDI channel 1,
+                       the next one channel 2 and so on, and controller 7 sets their volumes
   --set INDEX=VALUE    sets a parameter, from 0 to 1; may be given several times
   --rate HZ            sample rate, 48000 if not given
   --block FRAMES       longest block, 512 if not given
@@ -39,7 +40,8 @@ struct UsageError : HostError {
 };
 
 struct Arguments {
-    std::string library, command = "info", soundFile, midiFile, preset;
+    std::string library, command = "info", soundFile, midiFile;
+    std::vector<std::string> presets;
     std::vector<std::pair<int, float>> values;
     int rate = 48000;
     int block = 512;
@@ -71,7 +73,7 @@ Arguments parseArguments(int count, char** texts) {
         if (option == "--midi") {
             arguments.midiFile = value;
         } else if (option == "--preset") {
-            arguments.preset = value;
+            arguments.presets.push_back(value);
         } else if (option == "--rate") {
             arguments.rate = parseNumber(value, 8000, 768000, "the sample rate");
         } else if (option == "--block") {
@@ -98,12 +100,14 @@ Arguments parseArguments(int count, char** texts) {
         throw UsageError(renders ? "render takes one sound file" : "there is one word too many");
     if (renders)
         arguments.soundFile = words[2];
+    else if (arguments.presets.size() > 1)
+        throw UsageError("only render takes several presets");
     return arguments;
 }
 
-void setUp(PluginHost& host, const Arguments& arguments) {
-    if (!arguments.preset.empty())
-        host.loadPreset(arguments.preset);
+void setUp(PluginHost& host, const Arguments& arguments, size_t preset = 0) {
+    if (preset < arguments.presets.size())
+        host.loadPreset(arguments.presets[preset]);
     for (const auto& [index, value] : arguments.values) {
         if (index >= host.getEffect().numParams)
             throw HostError("there is no parameter " + std::to_string(index));
@@ -184,11 +188,12 @@ private:
 };
 
 void render(const Arguments& arguments) {
-    const Song song = arguments.midiFile.empty() ? Song::demo() : Song::fromMidiFile(arguments.midiFile);
-    PluginHost host(
-        arguments.library,
-        {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .processLevel = vst2::levelOffline});
-    const int numChannels = std::min(host.getNumOutputs(), 2);
+    const size_t numPlayers = std::max<size_t>(arguments.presets.size(), 1);
+    const Song song = arguments.midiFile.empty() ? Song::demo(numPlayers > 1) : Song::fromMidiFile(arguments.midiFile);
+    Band band(arguments.library,
+              {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .processLevel = vst2::levelOffline},
+              numPlayers);
+    const int numChannels = std::min(band.getNumOutputs(), 2);
     if (numChannels == 0)
         throw HostError(arguments.library + " has no sound outputs");
     constexpr double longestTail = 15; // seconds
@@ -196,8 +201,9 @@ void render(const Arguments& arguments) {
     if (!(song.getLength() < longest))
         throw HostError(arguments.midiFile + " is too long: a sound file holds " + std::to_string(int(longest / 3600)) +
                         " hours");
-    setUp(host, arguments);
-    host.start();
+    for (size_t i = 0; i < numPlayers; ++i)
+        setUp(band.getPlayer(i), arguments, i);
+    band.start();
 
     WavFile file(arguments.soundFile, numChannels, arguments.rate);
     Progress progress;
@@ -215,16 +221,15 @@ void render(const Arguments& arguments) {
         messages.clear();
         for (; event != song.getEvents().end() && frameAt(event->seconds) < frame + numFrames; ++event)
             messages.push_back({int32_t(frameAt(event->seconds) - frame), event->bytes});
-        host.setTransport(song.getTransport(double(frame) / arguments.rate));
-        host.render(numFrames, messages);
+        band.render(numFrames, song.getTransport(double(frame) / arguments.rate), messages);
         frame += numFrames;
 
-        const int skip = int(std::clamp<int64_t>(host.getLatency() - dropped, 0, numFrames));
+        const int skip = int(std::clamp<int64_t>(band.getLatency() - dropped, 0, numFrames));
         dropped += skip;
         std::vector<const float*> channels;
         float blockPeak = 0;
         for (int i = 0; i < numChannels; ++i) {
-            channels.push_back(host.getOutput(i) + skip);
+            channels.push_back(band.getOutput(i) + skip);
             for (int k = 0; k < numFrames - skip; ++k)
                 blockPeak = std::max(blockPeak, std::abs(channels.back()[k]));
         }
@@ -233,13 +238,13 @@ void render(const Arguments& arguments) {
         peak = std::max(peak, blockPeak);
 
         // After the last note its tail rings out.
-        silentFor = blockPeak < 1e-5f ? silentFor + numFrames : 0;
+        silentFor = blockPeak < 1e-4f ? silentFor + numFrames : 0;
         if (frame >= songEnd && silentFor > arguments.rate / 4)
             break;
         progress.show(std::min(1.0, double(frame) / double(songEnd)));
     }
     file.finish();
-    host.stop();
+    band.stop();
     progress.clear();
 
     const double length = double(written) / arguments.rate;

@@ -142,7 +142,7 @@ public:
     void reset();
     void getPresetFileName(char* buffer, int size);
     void setPresetFileName(const char* text);
-    void loadPreset(const AM_FilePath& path);
+    void loadPreset(const AM_FilePath& path); // throws std::exceptions for a broken NKS file
 
     // Preferences (AudioMan_preferences.cpp)
     virtual void loadPreferences();

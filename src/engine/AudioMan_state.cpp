@@ -4,6 +4,8 @@
 #include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "nks/NKS_Data.h"
+#include "nks/NKS_File.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
@@ -141,6 +143,10 @@ void AM_AudioMan::loadPreset(const AM_FilePath& path) {
         setStateInfo(content, size, false);
     else if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
         setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
-    else if (extension == AM_FilePath("nksf"))
-        debugLog("NKS presets can't be read yet: %s", path.c_str('/'));
+    else if (extension == AM_FilePath("nksf")) {
+        std::printf("loading .nksf\n");
+        NKS_Data data;
+        NKS_File::load({content, static_cast<size_t>(size)}, data);
+        setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
+    }
 }

@@ -297,7 +297,7 @@ void AM_VoiceCircuitMin::walkVoices(Call& call, EventHandler handler) {
             event = std::max(event - call.count, 0); // an event that was left as it is comes first in the next call
         voice.chunksTillNextEvent = event;
     }
-    flushRenders(call);
+    flushRenders(call); // they read the counters
     lowerFadeCounters(call.count);
     checkNotesEnd(); // also when the last note was given up before it began
 }

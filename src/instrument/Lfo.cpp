@@ -327,6 +327,7 @@ void AM_Lfo::smooth(State& state, float value, bool jump, float* out, int groups
     const float starts[4] = {state.output, state.band, state.target, (value - state.target) / groups};
     for (int i = 0; i < groups; i += 4) {
         VF sum(0.0f);
+#pragma GCC unroll 4
         for (int k = 0; k < 4; k++)
             sum += VF(starts[k]) * vf_load(responses[k].output + i);
         vf_store(out + i, sum);

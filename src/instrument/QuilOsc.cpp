@@ -226,7 +226,7 @@ void QuilOsc::buildWaveTable(WaveTables& tables, int harmonics, float* destinati
     destination[tableSize] = destination[0];
 }
 
-/// Every now and then a new table is due: it is drawn beside the one that sounds and fades in until the next one.
+/// A new table is due. It is drawn beside the one that sounds, and fades in until the next one.
 void QuilOsc::renewTable(State& state, int wave, float warp, float increment, int groups) {
     const bool isFirst = state.harmonics == 0;
     const bool sameShape = !isFirst && wave == state.wave && warp == state.warp;
@@ -235,7 +235,7 @@ void QuilOsc::renewTable(State& state, int wave, float warp, float increment, in
 
     state.countdown = groups;
     state.fades = false;
-    // What sounds will do while it has none too high and no more than the last few too few.
+    // The table that sounds will do while no harmonic is too high and at most the top 3 % are missing.
     if (sameShape && state.harmonics - 1 <= limit && state.harmonics >= harmonics - harmonics / 32)
         return;
     if (!sameShape)
@@ -247,6 +247,43 @@ void QuilOsc::renewTable(State& state, int wave, float warp, float increment, in
     buildWaveTable(*state.tables, harmonics, state.tables->slots[state.newest]);
     state.fades = !isFirst;
 }
+
+/// Where a voice is in its cycle during a call, and how far from there it reads. One entry per 4 frames.
+struct QuilOsc::Path {
+    alignas(16) uint32_t increments[k_ValuesPerSubBlock]; // of the phase, per frame
+    __m128i phases[k_ValuesPerSubBlock];
+    __m128i offsets[k_ValuesPerSubBlock];
+
+    void plan(State& state, const Parameters& p, int first, int groups, AM_ProcessContext& context) {
+        const float* vibrato = context.getModulationRow(p.vibratoSource) + first;
+        const float* key = context.getModulationRow(p.keySource) + first;
+        const float* tuneMod = context.getModulationRow(p.tuneModSource) + first;
+        const float* phaseMod = context.getModulationRow(p.phaseModSource) + first;
+        __m128i phase = _mm_set1_epi32(state.phase);
+        const auto place = [&](int group, __m128i increment, __m128i offset) {
+            const __m128i odd = _mm_and_si128(increment, _mm_setr_epi32(0, -1, 0, -1));
+            const __m128i later = _mm_and_si128(_mm_slli_epi32(increment, 1), _mm_setr_epi32(0, 0, -1, -1));
+            phases[group] = _mm_add_epi32(phase, _mm_add_epi32(odd, later));
+            offsets[group] = offset;
+            phase = _mm_add_epi32(phase, _mm_slli_epi32(increment, 2));
+        };
+        for (int group = 0; group < groups; group += 4) {
+            const VF semitones = VF(p.tune + 76 - 69) + VF(0.005f * p.vibrato) * vf_load(vibrato + group) +
+                                 VF(0.64f * p.keyScale) * vf_load(key + group) +
+                                 VF(p.tuneModDepth) * vf_load(tuneMod + group);
+            const VF cycles = AM_math::fastPow2(semitones * VF(1 / 12.0f)) * VF(110 * context.secondsPerFrameFloat);
+            const VF distance = VF(0.01f * p.phaseModDepth) * vf_load(phaseMod + group) + VF(0.005f * p.phase);
+            const __m128i increment = toPhases(vf_min(cycles, VF(0.999f)));
+            const __m128i offset = toPhases(vf_min(vf_max(distance, VF(0.001f)), VF(0.999f)));
+            _mm_store_si128(reinterpret_cast<__m128i*>(increments + group), increment);
+            place(group, _mm_shuffle_epi32(increment, 0x00), _mm_shuffle_epi32(offset, 0x00));
+            place(group + 1, _mm_shuffle_epi32(increment, 0x55), _mm_shuffle_epi32(offset, 0x55));
+            place(group + 2, _mm_shuffle_epi32(increment, 0xAA), _mm_shuffle_epi32(offset, 0xAA));
+            place(group + 3, _mm_shuffle_epi32(increment, 0xFF), _mm_shuffle_epi32(offset, 0xFF));
+        }
+        state.phase = _mm_cvtsi128_si32(phase);
+    }
+};
 
 void QuilOsc::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     const Parameters& p = entry.getParameters<Parameters>();
@@ -261,57 +298,27 @@ void QuilOsc::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_Pr
         state.tables = tables;
     }
 
-    const int first = firstChunk * k_ValuesPerChunk;
     const int groups = numChunks * k_ValuesPerChunk;
-    const float* vibrato = context.getModulationRow(p.vibratoSource) + first;
-    const float* key = context.getModulationRow(p.keySource) + first;
-    const float* tuneMod = context.getModulationRow(p.tuneModSource) + first;
-    const float* phaseMod = context.getModulationRow(p.phaseModSource) + first;
-    const float* warpMod = context.getModulationRow(p.warpModSource) + first;
-    const float warp = 0.01f * p.warpModDepth * warpMod[groups - 1] + 0.01f * p.warp;
-
-    // Where the voice is in its cycle, and how far from there it reads
-    alignas(16) uint32_t increments[k_ValuesPerSubBlock];
-    __m128i phases[k_ValuesPerSubBlock], offsets[k_ValuesPerSubBlock];
-    __m128i phase = _mm_set1_epi32(state.phase);
-    const auto place = [&](int group, __m128i increment, __m128i offset) {
-        const __m128i odd = _mm_and_si128(increment, _mm_setr_epi32(0, -1, 0, -1));
-        const __m128i later = _mm_and_si128(_mm_slli_epi32(increment, 1), _mm_setr_epi32(0, 0, -1, -1));
-        phases[group] = _mm_add_epi32(phase, _mm_add_epi32(odd, later));
-        offsets[group] = offset;
-        phase = _mm_add_epi32(phase, _mm_slli_epi32(increment, 2));
-    };
-    for (int group = 0; group < groups; group += 4) {
-        const VF semitones = VF(p.tune + 76 - 69) + VF(0.005f * p.vibrato) * vf_load(vibrato + group) +
-                             VF(0.64f * p.keyScale) * vf_load(key + group) +
-                             VF(p.tuneModDepth) * vf_load(tuneMod + group);
-        const VF cycles = AM_math::fastPow2(semitones * VF(1 / 12.0f)) * VF(110 * context.secondsPerFrameFloat);
-        const VF distance = VF(0.01f * p.phaseModDepth) * vf_load(phaseMod + group) + VF(0.005f * p.phase);
-        const __m128i increment = toPhases(vf_min(cycles, VF(0.999f)));
-        const __m128i offset = toPhases(vf_min(vf_max(distance, VF(0.001f)), VF(0.999f)));
-        _mm_store_si128(reinterpret_cast<__m128i*>(increments + group), increment);
-        place(group, _mm_shuffle_epi32(increment, 0x00), _mm_shuffle_epi32(offset, 0x00));
-        place(group + 1, _mm_shuffle_epi32(increment, 0x55), _mm_shuffle_epi32(offset, 0x55));
-        place(group + 2, _mm_shuffle_epi32(increment, 0xAA), _mm_shuffle_epi32(offset, 0xAA));
-        place(group + 3, _mm_shuffle_epi32(increment, 0xFF), _mm_shuffle_epi32(offset, 0xFF));
-    }
-    state.phase = _mm_cvtsi128_si32(phase);
+    Path path;
+    path.plan(state, p, firstChunk * k_ValuesPerChunk, groups, context);
+    const float warpMod = context.getModulationRow(p.warpModSource)[(firstChunk + numChunks) * k_ValuesPerChunk - 1];
+    const float warp = std::min(std::max(0.0f, 0.01f * p.warpModDepth * warpMod + 0.01f * p.warp), 1.0f);
 
     const float second = 0.005f * p.inverseVolume + 0.5f; // share of the inverted second read point
     const int groupsPerTable = std::max(static_cast<int>(context.sampleRate) / 128, 1);
     VF samples[k_ValuesPerSubBlock];
     for (int group = 0; group < groups;) {
         if (state.countdown <= 0)
-            renewTable(state, p.wave, std::min(std::max(0.0f, warp), 1.0f), increments[group], groupsPerTable);
+            renewTable(state, p.wave, warp, path.increments[group], groupsPerTable);
         const Tables tables(state, groupsPerTable);
         const int end = std::min(group + state.countdown, groups);
         state.countdown -= end - group;
         for (int i = 0; group < end; group++, i++) {
             VF sample(0.0f);
             if (second != 1)
-                sample = tables.read(_mm_sub_epi32(phases[group], offsets[group]), i) * VF(1 - second);
+                sample = tables.read(_mm_sub_epi32(path.phases[group], path.offsets[group]), i) * VF(1 - second);
             if (second != 0)
-                sample -= tables.read(_mm_add_epi32(phases[group], offsets[group]), i) * VF(second);
+                sample -= tables.read(_mm_add_epi32(path.phases[group], path.offsets[group]), i) * VF(second);
             samples[group] = sample;
         }
     }

@@ -41,6 +41,7 @@ private:
     };
     struct WaveTables;
     struct Tables;
+    struct Path;
     struct State {
         int32_t fresh;     // start over with the next call
         uint32_t phase;    // 2^23 a cycle; what is above it does not count

@@ -91,8 +91,39 @@ struct AM_StandardFilters::Coefficients {
     alignas(16) float bandToTap[k_ValuesPerSubBlock];
     alignas(16) float restToTap[k_ValuesPerSubBlock];
 
-    void set(int group, Tap tap, VF f, float dampingOfAll) {
-        const VF damping(dampingOfAll);
+    void plan(Tap tap, State& state, const Parameters& p, const float* in, int first, int groups,
+              AM_ProcessContext& context) {
+        const float resonance = p.resonance * 0.0075f;
+        const float r = resonance >= 0.00000001f ? std::min(resonance, 0.75f) : 0.00000001f;
+        const VF damping(1 - std::sqrt(r));
+        const float radiansPerHertz = std::numbers::pi_v<float> * context.secondsPerFrameFloat;
+        const float* mod1 = context.getModulationRow(p.modSource1) + first;
+        const float* mod2 = context.getModulationRow(p.modSource2) + first;
+        const float* key = context.getModulationRow(p.keySource) + first;
+        for (int group = 0; group < groups; group += 4) {
+            VF pitch = VF(p.cutoff + 12) + VF(p.cutoffMod1) * vf_load(mod1 + group) +
+                       VF(p.cutoffMod2) * vf_load(mod2 + group) +
+                       VF(0.64f * p.keyFollow) * (vf_load(key + group) + vf_one);
+            if (p.autoFM != 0)
+                pitch += VF(0.12f * p.autoFM) * averageInput(state, in + 4 * group);
+            const VF octaves = (vf_min(vf_max(pitch, VF(24)), VF(160)) - VF(69)) * VF(1 / 12.0f);
+            const VF radians = vf_min(AM_math::fastPow2(octaves) * VF(110 * radiansPerHertz), VF(1.5f));
+            set(group, tap, vf_min(vf_two * sine(radians), VF(0.499999f)), damping);
+        }
+    }
+
+    /// The average before each of four groups.
+    static VF averageInput(State& state, const float* in) {
+        const OnePole averaging(0.9f);
+        VF averages;
+        for (int i = 0; i < 4; i++) {
+            averages.lanes[i] = state.inputAverage;
+            averaging.run(VF(0.1f) * vf_load(in + 4 * i), state.inputAverage);
+        }
+        return averages;
+    }
+
+    void set(int group, Tap tap, VF f, VF damping) {
         const VF f2 = f * f;
         const VF keep = vf_one - f * damping - f2;
         const VF through = f * (vf_one + keep);
@@ -123,35 +154,11 @@ void AM_StandardFilters::render(int firstChunk, int numChunks, AM_ModuleEntry& e
         state.first.low = 0.02f * p.click;
         state.secondInput = -0.02f * p.click;
     }
-    const float resonance = p.resonance * 0.0075f;
-    const float r = resonance >= 0.00000001f ? std::min(resonance, 0.75f) : 0.00000001f;
-    const float damping = 1 - std::sqrt(r);
-    const float radiansPerHertz = std::numbers::pi_v<float> * context.secondsPerFrameFloat;
-
-    const int firstGroup = firstChunk * k_ValuesPerChunk;
-    const float* mod1 = context.getModulationRow(p.modSource1) + firstGroup;
-    const float* mod2 = context.getModulationRow(p.modSource2) + firstGroup;
-    const float* key = context.getModulationRow(p.keySource) + firstGroup;
     const float* in = context.getBusRow(entry.inputChannel) + firstChunk * k_FramesPerChunk;
     float* const out = context.getBusRow(entry.outputChannel) + firstChunk * k_FramesPerChunk;
     const int groups = numChunks * k_ValuesPerChunk;
     Coefficients c;
-    for (int group = 0; group < groups; group += 4) {
-        VF pitch = VF(p.cutoff + 12) + VF(p.cutoffMod1) * vf_load(mod1 + group) +
-                   VF(p.cutoffMod2) * vf_load(mod2 + group) + VF(0.64f * p.keyFollow) * (vf_load(key + group) + vf_one);
-        if (p.autoFM != 0) {
-            static const OnePole averaging(0.9f);
-            VF averages;
-            for (int i = 0; i < 4; i++) {
-                averages.lanes[i] = state.inputAverage;
-                averaging.run(VF(0.1f) * vf_load(in + 4 * (group + i)), state.inputAverage);
-            }
-            pitch += VF(0.12f * p.autoFM) * averages;
-        }
-        const VF octaves = (vf_min(vf_max(pitch, VF(24)), VF(160)) - VF(69)) * VF(1 / 12.0f);
-        const VF radians = vf_min(AM_math::fastPow2(octaves) * VF(110 * radiansPerHertz), VF(1.5f));
-        c.set(group, tap, vf_min(vf_two * sine(radians), VF(0.499999f)), damping);
-    }
+    c.plan(tap, state, p, in, firstChunk * k_ValuesPerChunk, groups, context);
 
     alignas(16) float levels[k_FramesPerSubBlock];
     Stage firstStage = state.first, secondStage = state.second;

@@ -90,9 +90,7 @@ BOOST_AUTO_TEST_CASE(scanned_numbers) {
     for (const auto& row : rows) {
         int integer = -5;
         float real = -5;
-        const bool onlyReal = std::string(row.format) == "%*%f";
-        const int fields =
-            onlyReal ? AM_STD::SScanf(row.text, "%f", &real) : AM_STD::SScanf(row.text, row.format, &integer, &real);
+        const int fields = AM_STD::SScanf(row.text, row.format, &integer, &real);
         BOOST_TEST_CONTEXT(row.text << " as " << row.format) {
             BOOST_CHECK_EQUAL(fields, row.fields);
             BOOST_CHECK_EQUAL(integer, row.integer);

@@ -1,3 +1,4 @@
+#include "host/Band.h"
 #include "host/Song.h"
 
 #include <boost/test/unit_test.hpp>
@@ -107,7 +108,7 @@ BOOST_AUTO_TEST_CASE(the_transport_follows_tempo_and_time_signature) {
 
 BOOST_AUTO_TEST_CASE(presets_and_values_are_set_before_playing) {
     const Folder folder;
-    const std::string chunk = "volume 0.25";
+    const std::string chunk = "volume 0.25\n#cm=main\n";
     const std::string header = "CcnK" + bigEndian(52 + chunk.size(), 4) + "FPCh" + bigEndian(1, 4) + "Sine" +
                                bigEndian(1, 4) + bigEndian(1, 4) + std::string(28, '\0') + bigEndian(chunk.size(), 4);
     for (const std::string& options : {"--preset " + folder.write("a.v2o", chunk),
@@ -116,6 +117,22 @@ BOOST_AUTO_TEST_CASE(presets_and_values_are_set_before_playing) {
         BOOST_TEST(outcome.status == 0);
         BOOST_TEST(outcome.output.find("0.250000") != std::string::npos, outcome.output);
     }
+}
+
+BOOST_AUTO_TEST_CASE(several_instances_share_the_channels) {
+    Band band(SINE_LIBRARY, {.blockSize = 64, .requestHook = nullptr}, 2);
+    band.getPlayer(0).setParameter(0, 0.25f);
+    band.getPlayer(1).setParameter(0, 0.5f);
+    band.start();
+    const MidiMessage low{0, {0x90, 57, 100}}, high{10, {0x91, 69, 100}}, volume{0, {0xB1, 7, 127}};
+    band.render(64, {}, {{volume}});
+    band.render(64, {}, {{low, high}});
+    const float* sound = band.getOutput(0) + 32; // the plug-in's delay
+    const float lowGain = 0.25f * 100 * 100 / (127 * 127);
+    const auto sine = [](double hertz, int frame) { return float(std::cos(2 * M_PI * hertz * frame / 48000)); };
+    BOOST_TEST(sound[-1] == 0);
+    BOOST_TEST(std::abs(sound[0] - lowGain) < 1e-5f);
+    BOOST_TEST(std::abs(sound[10] - lowGain * sine(220, 10) - 0.5f) < 1e-5f);
 }
 
 BOOST_AUTO_TEST_CASE(what_can_not_be_done_is_said_in_one_line) {
@@ -142,6 +159,8 @@ BOOST_AUTO_TEST_CASE(what_can_not_be_done_is_said_in_one_line) {
         SINE_LIBRARY " info --rate 0",
         SINE_LIBRARY " info --loud",
         SINE_LIBRARY " info --preset " + text,
+        SINE_LIBRARY " info --preset " + folder.write("letter.v2o", "volume 0.25"),
+        SINE_LIBRARY " render " + text,
         SINE_LIBRARY " info --preset " + folder.write("short.fxp", "CcnK"),
         play("hello"),
         play(""),
@@ -165,6 +184,7 @@ BOOST_AUTO_TEST_CASE(what_can_not_be_done_is_said_in_one_line) {
         }
     }
     BOOST_TEST(!std::filesystem::exists(wav));
+    BOOST_TEST(readFile(text) == "hello");
 }
 
 BOOST_AUTO_TEST_CASE(a_plugin_that_refuses_is_reported) {

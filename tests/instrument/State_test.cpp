@@ -1,6 +1,6 @@
 #include "instrument/Quillane.h"
 #include "storage/Filesystem.h"
-#include "support/Sandbox.h"
+#include "support/NksFile.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -94,6 +94,8 @@ BOOST_AUTO_TEST_CASE(preset_files) {
     instrument.engine.setParameterValue(cutoff, changed, false);
     const std::string state = instrument.engine.getStateInfo(nullptr);
     const auto filesystem = instrument.engine.getFilesystem();
+    NKS_Data data = createNksData(state);
+    const std::string nksFile = writeNksFile(sandbox, data);
     const struct {
         const char* name;
         std::string content;
@@ -106,6 +108,7 @@ BOOST_AUTO_TEST_CASE(preset_files) {
         {"/patches/sixty.fxp", std::string(60, 'x'), false},
         {"/patches/empty.v2o", "", false},
         {"/patches/none.v2o", "Dear diary,\n", false},
+        {"/patches/a.nksf", nksFile, true},
     };
     for (const auto& file : files) {
         BOOST_REQUIRE(filesystem->replaceFile(file.name, file.content));
@@ -115,6 +118,9 @@ BOOST_AUTO_TEST_CASE(preset_files) {
                    boost::test_tools::tolerance(0.01f));
     }
     instrument.engine.loadPreset("/patches/missing.v2o");
+    BOOST_REQUIRE(filesystem->replaceFile("/patches/broken.nksf", nksFile.substr(0, nksFile.size() / 2)));
+    BOOST_CHECK_THROW(instrument.engine.loadPreset("/patches/broken.nksf"), std::exception);
+    BOOST_TEST(instrument.engine.getParameterValue(cutoff, false) == changed, boost::test_tools::tolerance(0.01f));
 }
 
 BOOST_AUTO_TEST_CASE(preset_names) {

@@ -11,6 +11,7 @@
 #include <link.h>
 #include <locale.h>
 #include <memory>
+#include <type_traits>
 #include <unistd.h>
 #include <vector>
 
@@ -84,10 +85,11 @@ void alignedFree(void* block) {
 }
 
 char16_t foldCase(char16_t unit) {
-    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    using Locale = std::unique_ptr<std::remove_pointer_t<locale_t>, void (*)(locale_t)>;
+    static const Locale unicode(newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr), freelocale);
     if (!unicode)
         return unit >= u'A' && unit <= u'Z' ? unit + 32 : unit;
-    return static_cast<char16_t>(towlower_l(unit, unicode));
+    return static_cast<char16_t>(towlower_l(unit, unicode.get()));
 }
 
 } // namespace platform

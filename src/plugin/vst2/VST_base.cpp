@@ -161,7 +161,7 @@ intptr_t AM_VST_base::dispatcher(int32_t request, int32_t index, intptr_t value,
     const bool onAudioThread =
         request == toPlugin::processEvents || request == toPlugin::startProcess || request == toPlugin::stopProcess;
     if (!onAudioThread && request != toPlugin::close)
-        if (const int32_t latency = newLatency.exchange(-1); latency >= 0) {
+        if (const int32_t latency = newLatency.exchange(-1); latency >= 0 && latency != getAeffect()->initialDelay) {
             setInitialDelay(latency);
             ioChanged();
         }
@@ -580,18 +580,10 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
     const AM_ProcessDescription& description = *engine->getPluginDescription();
 
     switch (type) {
-    case 1: {
-        const AM_ParamInfo* info = engine->getParameterInfo(value, false);
-        if (!info)
-            return;
-        if (info->kind() == AM_Param_Complex)
-            return noteParameterChange(value);
-        const int32_t index =
-            info->has(AM_ParamFlag_Automatable) ? info->automationIndex : info->ParamID + firstEngineIndex;
-        const float range = info->maxValue - info->minValue;
-        setParameter(index, range != 0 ? (engine->getParameterValue(value, false) - info->minValue) / range : 0);
+    case 1: // the engine has the value: setting it once more would round it, or undo what the host sets meanwhile
+        if (engine->getParameterInfo(value, false))
+            noteParameterChange(value);
         break;
-    }
     case 2: {
         char name[ProgramName::size] = "";
         engine->getPresetFileName(name, sizeof name);

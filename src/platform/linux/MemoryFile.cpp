@@ -1,0 +1,23 @@
+#include "platform/MemoryFile.h"
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace platform {
+
+MemoryFile::MemoryFile(std::string_view content) : handle(memfd_create("content", MFD_CLOEXEC)) {
+    while (!content.empty()) {
+        const ssize_t written = ::write(handle, content.data(), content.size());
+        if (written <= 0)
+            return;
+        content.remove_prefix(written);
+    }
+    path = "/proc/self/fd/" + std::to_string(handle);
+}
+
+MemoryFile::~MemoryFile() {
+    if (handle >= 0)
+        ::close(handle);
+}
+
+} // namespace platform
