@@ -6,10 +6,12 @@
 #include "foundation/Text.h"
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
+#include "parameters/PresetAdapter.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 using AM_STD::debugLog;
 
@@ -129,6 +131,19 @@ void AM_AudioMan::setPresetFileName(const char* text) {
     AM_STD::removeExtension(name, presetExtensions);
     name = cutText(name, info->capacity() - 1);
     setParameterText(info->ParamID, name.c_str(), static_cast<int>(name.size()) + 1);
+}
+
+void AM_AudioMan::registerPresetAdapter(PresetAdapter* adapter) {
+    constexpr std::size_t maxPresetAdapters = 16;
+    if (presetAdapters.size() < maxPresetAdapters)
+        presetAdapters.push_back(adapter);
+}
+
+PresetAdapter* AM_AudioMan::findPresetAdapter(const char* product) {
+    const auto found = std::find_if(presetAdapters.begin(), presetAdapters.end(), [&](const PresetAdapter* adapter) {
+        return !std::strcmp(adapter->getProductName(), product);
+    });
+    return found == presetAdapters.end() ? nullptr : *found;
 }
 
 bool AM_AudioMan::loadPreset(const AM_FilePath& path) {
