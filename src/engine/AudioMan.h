@@ -25,6 +25,7 @@ class AM_InterComObject;
 class AM_PreferencesAudio;
 class AM_StopWatch;
 class AudioPrefEnum;
+class PresetAdapter;
 class sampleDelay;
 struct AM_InstanceRec;
 struct AM_MidiProgram;
@@ -146,6 +147,10 @@ public:
     void reset();
     void getPresetFileName(char* buffer, int size);
     void setPresetFileName(const char* text);
+    void registerPresetAdapter(PresetAdapter* adapter); // must live as long as the engine
+    PresetAdapter* findPresetAdapter(const char* product) override;
+    virtual std::string describeFeatures() { return {}; } // tags for the present sound, from products that know any
+    std::string getFeatureTags(bool hasOwnTags) override;
     /// False when the file holds no preset; a broken NKS file throws a std::exception.
     bool loadPreset(const AM_FilePath& path);
 
@@ -321,6 +326,7 @@ private:
     bool loadingState = false;
     std::string stateInfoCache;
     int stateInfoCachePhase = 0;
+    std::vector<PresetAdapter*> presetAdapters;
 
     // Pages, MIDI learn and programs
     std::atomic<int> currentPage{-1};

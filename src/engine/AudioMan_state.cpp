@@ -6,10 +6,13 @@
 #include "foundation/Text.h"
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
+#include "parameters/PresetAdapter.h"
+#include "storage/AudioPrefEnum.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 using AM_STD::debugLog;
 
@@ -134,6 +137,29 @@ void AM_AudioMan::setPresetFileName(const char* text) {
     AM_STD::removeExtension(name, presetExtensions);
     name = cutText(name, info->capacity() - 1);
     setParameterText(info->ParamID, name.c_str(), static_cast<int>(name.size()) + 1);
+}
+
+void AM_AudioMan::registerPresetAdapter(PresetAdapter* adapter) {
+    constexpr std::size_t maxPresetAdapters = 16;
+    if (presetAdapters.size() < maxPresetAdapters)
+        presetAdapters.push_back(adapter);
+}
+
+PresetAdapter* AM_AudioMan::findPresetAdapter(const char* product) {
+    const auto found = std::find_if(presetAdapters.begin(), presetAdapters.end(), [&](const PresetAdapter* adapter) {
+        return !std::strcmp(adapter->getProductName(), product);
+    });
+    return found == presetAdapters.end() ? nullptr : *found;
+}
+
+/// The player chooses whether presets are tagged by themselves.
+std::string AM_AudioMan::getFeatureTags(bool hasOwnTags) {
+    const std::string tags = describeFeatures();
+    if (tags.empty())
+        return {}; // without waiting for whoever reads the preferences' file
+    const AudioPrefEnum* when = findAudioPreference("Auto Tag Features");
+    const bool isWanted = when == &AutoTag_Features::ON_LOAD || (when == &AutoTag_Features::IF_EMPTY && !hasOwnTags);
+    return isWanted ? tags : std::string();
 }
 
 bool AM_AudioMan::loadPreset(const AM_FilePath& path) {

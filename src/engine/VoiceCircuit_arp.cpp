@@ -30,7 +30,7 @@ void AM_VoiceCircuitMin::playArpeggio(int firstChunk, int numChunks, AM_ModuleEn
     const AM_VoiceRecord& main = voices[call.mainVoice];
     call.glideReference = (main.pitch - main.glideStart) * main.glideProgress + main.glideStart;
 
-    const Values::Step& step = values.steps[arp.step];
+    const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     call.endedGate = step.gate;
     float gateEnd = gateEnds[std::clamp(step.gate, 0, tieGate)];
     const double advance = numChunks * k_FramesPerChunk * stepsPerQuarter[std::clamp(values.arpSync, 0, 16)] *
@@ -59,7 +59,7 @@ void AM_VoiceCircuitMin::playArpeggio(int firstChunk, int numChunks, AM_ModuleEn
 
 /// Keeps the list of held notes. The first note after silence restarts the arpeggio.
 void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, bool& restart) {
-    const Values::Step& step = values.steps[arp.step];
+    const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     const float phaseBefore = arp.phase;
     const int limit = call.count * k_FramesPerChunk;
     for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
@@ -92,7 +92,7 @@ void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, 
             std::copy_backward(place, arp.notes + arp.noteCount - 1, arp.notes + arp.noteCount);
             *place = held;
         }
-        if (gateEnd <= phaseBefore || arp.stepNotes >= step.voices)
+        if (restart || gateEnd <= phaseBefore || arp.stepNotes >= step.voices)
             continue;
         // The step's gate is still open: the note joins it.
         for (int i = 0; i < numVoices; i++) {
@@ -117,7 +117,7 @@ int AM_VoiceCircuitMin::findArpNote(int length) {
         arp.cycle++;
         arp.position = 0;
     }
-    const int position = arp.position;
+    const int position = std::max(arp.position, 0);
     const int mirrored = 2 * length - position - 2;
     switch (values.arpLoop) {
     case Backward:
@@ -142,7 +142,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     if (arp.noteCount == 0)
         return;
 
-    const Values::Step& step = values.steps[arp.step];
+    const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     if (step.control == Next)
         arp.position++;
     else if (step.control == First)
@@ -177,7 +177,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     const int steals = values.voices == 0 ? spare : values.voices == 1 ? spare / 2 : 0;
     for (int i = 0; i < steals; i++) {
         const int other = (index + 1 + i) % numVoices;
-        if (voices[other].playing == AM_VoiceRecord::Sounding)
+        if (voices[other].playing == AM_VoiceRecord::Sounding && voices[other].chunksTillNextEvent != 0)
             tellVoices(context, other, 2, 0, 0);
     }
 }

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdio>
 #include <cstring>
 #include <span>
 
@@ -148,6 +149,12 @@ AM_VoiceCircuitMin::AM_VoiceCircuitMin(AM_EngineServices* owner, const char* nam
 
 AM_VoiceCircuitMin::~AM_VoiceCircuitMin() = default;
 
+void AM_VoiceCircuitMin::addChild(AM_Tree* object) {
+    if (static_cast<AM_AudioObject*>(object)->getNumChannels() > numChannels)
+        std::printf("CIRCUIT ERROR: AudioObject %s needs more Channels than available!\n", object->getName());
+    AM_CircuitObject::addChild(object);
+}
+
 void AM_VoiceCircuitMin::reduceTo(int params, int outputs) {
     const int circuitParams = getNumCircuitParams();
     ownParamCount = params;
@@ -259,7 +266,7 @@ void* AM_VoiceCircuitMin::getParameterPointer(int index) {
     if (own >= ownParamCount)
         return nullptr;
     if (own >= k_ArpSteps) {
-        Values::Step& step = values.steps[(own - k_ArpSteps) / 6];
+        AM_VoiceCircuitParams::Step& step = values.steps[(own - k_ArpSteps) / 6];
         void* const cells[] = {&step.gate, &step.transpose, &step.voices, &step.duration, &step.control, &step.mod};
         return cells[(own - k_ArpSteps) % 6];
     }
@@ -398,8 +405,11 @@ void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleR
         owner->getMidiInput()->handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(values.remoteNote), value, 0);
         return;
     }
-    if (own != k_Voices && own != k_Voicing && own != k_Mode && own != k_NotePriority && own != k_ContinuousEnv)
-        return;
+    applySettings();
+}
+
+/// What decides about modes has changed: the notes end and others can begin.
+void AM_VoiceCircuitMin::applySettings() {
     const std::array<int, 5> settings = {values.voices, values.voicing, values.mode, values.notePriority,
                                          values.continuousEnv};
     if (settings == lastSettings)
@@ -407,18 +417,14 @@ void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleR
     lastSettings = settings;
     applyMode();
 
-    AM_ProcessContext& context = *owner->getProcessContext();
     for (int i = 0; i < numVoices; i++) {
-        AM_VoiceRecord& voice = voices[i];
-        voice.gate = false;
-        voice.nextVelocity = 0;
-        voice.chunksTillNextEvent = AM_VoiceRecord::k_NoEvent;
-        if (voice.playing != AM_VoiceRecord::Sounding)
+        if (voices[i].playing != AM_VoiceRecord::Sounding)
             continue;
-        fadeOut(voice, 31);
-        tellVoices(context, i, 2, 0, 0);
+        fadeOut(voices[i], 31);
+        tellVoices(*owner->getProcessContext(), i, 2, 0, 0);
     }
     restartNotes();
+    sendMessage(0, AM_Message_RefreshProcess, getObjectIndex(), getParameterBlock());
 }
 
 void AM_VoiceCircuitMin::receiveMessage(AM_Object* sender, int message, int value, void* data) {
