@@ -9,6 +9,7 @@ class AM_AudioObject;
 class AM_CircuitObject;
 class AM_Filesystem;
 class AM_MidiEventChain;
+class PresetAdapter;
 struct AM_ProcessContext;
 struct AM_ProcessDescription;
 
@@ -50,6 +51,7 @@ public:
     virtual void invalidateControllerSources() = 0;
     virtual int getAudioPreference(int index) = 0;
     virtual void setAudioPreference(int index, int value) {}
+    virtual PresetAdapter* findPresetAdapter(const char* product) { return nullptr; } // null for none
     virtual bool setPreference(const char* key, const char* value) = 0;
 
     /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency.

@@ -3,6 +3,7 @@
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
 #include "engine/MidiEvent.h"
+#include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
 #include "foundation/RealFFT.h"
 #include "model/ProcessDescription.h"
@@ -13,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,10 +22,11 @@ class AM_FilePath;
 class AM_InterComObject;
 class AM_PreferencesAudio;
 class AM_StopWatch;
-class CustomParamTable;
-class MidiAssignMap;
+class AudioPrefEnum;
+class PresetAdapter;
 class sampleDelay;
 struct AM_InstanceRec;
+struct AM_MidiProgram;
 
 /// Positions in the engine's own preferences.
 enum AM_AudioPreference : int {
@@ -136,21 +139,27 @@ public:
     std::string getStateInfo(const char* header); // header: first line, null for none
     int prepareStateInfo(const char* header);
     const std::string* fetchStateInfo(); // null without a state; valid until the next prepare
-    void setStateInfo(const char* text, int size, bool whileHostLoads);
+    bool setStateInfo(const char* text, int size, bool whileHostLoads); // false when the text is no state
     void importStateInfo(const char* text);
     void refreshState();
     void reset();
     void getPresetFileName(char* buffer, int size);
     void setPresetFileName(const char* text);
-    void loadPreset(const AM_FilePath& path); // throws std::exceptions for a broken NKS file
+    void registerPresetAdapter(PresetAdapter* adapter); // must live as long as the engine
+    PresetAdapter* findPresetAdapter(const char* product) override;
+    /// False when the file holds no preset; a broken NKS file throws a std::exception.
+    bool loadPreset(const AM_FilePath& path);
 
     // Preferences (AudioMan_preferences.cpp)
     virtual void loadPreferences();
     bool setPreference(const char* key, const char* value) override;
+    const AudioPrefEnum* findAudioPreference(const char* key); // null when unknown
+    AM_PreferencesAudio* getPreferences();                     // null for an engine without a product
     void sendInterComMessage(const char* addressee, const char* subject, const char* body);
 
     // MIDI learn (MidiLearn.cpp) and MIDI programs (MidiPrograms.cpp)
     void processMidiController(int channel, int controller, int value, int timestamp);
+    std::optional<AM_MidiPage> getMidiPage(int id);
     void removeMidiAssignment(int parameter) override;
     void setMidiLearnParameter(int parameter) override;
     void addMidiLearnParameter(int parameter) override;
@@ -217,6 +226,15 @@ private:
     // Set-up
     void layOutMemory();
     void createInterCom();
+    bool receivePreferenceMessage(const std::string& subject, const std::string& body);
+
+    // MIDI learn and programs
+    void learnController(int channel, int controller);
+    void driveParameter(const AM_MidiAssign& assign, int& remainder, int controller, int value);
+    void turnPage(AM_MidiMode mode);
+    bool exchangeMidiAssignments();
+    void createMidiBank(const std::vector<AM_FilePath>& files, int bank, std::vector<AM_MidiProgram>& programs);
+    void writeMidiBankCache();
 
     // Rendering
     void enterBypass();
@@ -278,6 +296,7 @@ private:
     int pendingOutputFrames = 0; // rendered, not yet handed out
     int passThroughPosition = 0;
     bool latencyBufferInUse = false;
+    std::atomic<bool> latencyBufferForced{false}; // which preferences and editor don't know yet
     float outputGain = 0;
     std::atomic<int> renderMode{-1};
     std::atomic<bool> controllerSourcesInvalid{false};
@@ -301,10 +320,12 @@ private:
     bool loadingState = false;
     std::string stateInfoCache;
     int stateInfoCachePhase = 0;
+    std::vector<PresetAdapter*> presetAdapters;
 
     // Pages, MIDI learn and programs
-    int currentPage = -1;
+    std::atomic<int> currentPage{-1};
     std::atomic<int> currentParameter{-1};
-    struct MidiLearnState;
-    std::shared_ptr<MidiLearnState> midiLearn;
+    std::atomic<int> midiBank{0};
+    AM_MidiLearnState midiLearn;
+    AM_InstanceRec* sharedRecord = nullptr; // null for an engine without a product
 };

@@ -253,9 +253,8 @@ void AM_AudioMan::setParameterDefault(const char* module, const char* parameter,
 // The editor's page
 
 void AM_AudioMan::setPage(int page) {
-    if (page == currentPage)
+    if (currentPage.exchange(page) == page)
         return;
-    currentPage = page;
     const AM_ParamInfo* info = findParameterInfo("PCore", "PAGE");
     if (!info)
         return;

@@ -105,11 +105,9 @@ void AM_AudioMan::renderBlock(int channels) {
 }
 
 void AM_AudioMan::requireLatencyBuffer() {
-    setPreference("BaseLatencyBuffer16", "YES");
-    if (!audioPreferences[k_Pref_BaseLatencyBuffer]) // an engine without a product has no preferences
-        setAudioPreference(k_Pref_BaseLatencyBuffer, 1);
+    setAudioPreference(k_Pref_BaseLatencyBuffer, 1);
+    latencyBufferForced = true;
     AM_STD::debugLog("resetting base latency pref because num samples = %d", context->numFrames);
-    sendInterComMessage("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
 }
 
 void AM_AudioMan::clearLatencyBuffers() {

@@ -47,6 +47,8 @@ AM_AudioMan::AM_AudioMan(AM_ObjectHost* objectHost, int mainLoopChannels, int ma
 
 AM_AudioMan::~AM_AudioMan() {
     timer.reset();
+    if (exchangeMidiAssignments())
+        saveMidiAssignments();
     stopWatch.reset();
     mainCircuit.reset(); // while its memory and its host still stand
     if (ownHost)
@@ -292,6 +294,13 @@ void AM_AudioMan::onTimer() {
         latencyCountdown = k_TicksPerLatencyReport;
     if (latencyReportMode == 0 || (latencyReportMode == 1 && periodic) || (latencyReportMode == 3 && requested))
         sendLatencyToHost();
+    if (latencyBufferForced.exchange(false)) {
+        if (sharedRecord)
+            setPreference("BaseLatencyBuffer16", "YES");
+        sendInterComMessage("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
+    }
+    if (exchangeMidiAssignments())
+        saveMidiAssignments();
 
     static std::atomic<bool> alertWaits{true};
     if (alertWaits && stopWatch->isRunning() && stopWatch->getElapsedTime() > k_LongestRenderNanoseconds &&

@@ -6,10 +6,12 @@
 #include "foundation/Text.h"
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
+#include "parameters/PresetAdapter.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 using AM_STD::debugLog;
 
@@ -43,7 +45,8 @@ const std::string* AM_AudioMan::fetchStateInfo() {
     return &stateInfoCache;
 }
 
-void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) {
+bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) {
+    bool isPreset;
     {
         const std::lock_guard guard(instanceLock);
         if (loadingState)
@@ -61,7 +64,6 @@ void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
                 ++engine.stateLoadCounter;
             }
         };
-        bool isPreset;
         {
             const Loading loading(*this);
             isPreset = parameterInterface->readSetting(text, size, whileHostLoads);
@@ -75,6 +77,7 @@ void AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
     paraMan->releaseHostCalls();
     if (initState == 2)
         sendLatencyToHost();
+    return isPreset;
 }
 
 void AM_AudioMan::importStateInfo(const char*) {
@@ -130,23 +133,36 @@ void AM_AudioMan::setPresetFileName(const char* text) {
     setParameterText(info->ParamID, name.c_str(), static_cast<int>(name.size()) + 1);
 }
 
-void AM_AudioMan::loadPreset(const AM_FilePath& path) {
+void AM_AudioMan::registerPresetAdapter(PresetAdapter* adapter) {
+    constexpr std::size_t maxPresetAdapters = 16;
+    if (presetAdapters.size() < maxPresetAdapters)
+        presetAdapters.push_back(adapter);
+}
+
+PresetAdapter* AM_AudioMan::findPresetAdapter(const char* product) {
+    const auto found = std::find_if(presetAdapters.begin(), presetAdapters.end(), [&](const PresetAdapter* adapter) {
+        return !std::strcmp(adapter->getProductName(), product);
+    });
+    return found == presetAdapters.end() ? nullptr : *found;
+}
+
+bool AM_AudioMan::loadPreset(const AM_FilePath& path) {
     debugLog("void AM_AudioMan::loadPreset()");
     AM_ASSERT_TEXT(filesystem, "Plugin must call createFilesystem() in it's constructor!");
     const std::shared_ptr<AM_VirtualFile> file = filesystem->open(path, AM_Filesystem::kRead);
     if (file->hasError() || !file->loadContent())
-        return;
+        return false;
     const char* content = file->getContentBuffer();
     const int size = static_cast<int>(file->getSize());
     const AM_FilePath extension = path.getExtension();
     if (extension == AM_FilePath("v2o"))
-        setStateInfo(content, size, false);
-    else if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
-        setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
-    else if (extension == AM_FilePath("nksf")) {
-        std::printf("loading .nksf\n");
-        NKS_Data data;
-        NKS_File::load({content, static_cast<size_t>(size)}, data);
-        setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
-    }
+        return setStateInfo(content, size, false);
+    if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
+        return setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
+    if (extension != AM_FilePath("nksf"))
+        return false;
+    std::printf("loading .nksf\n");
+    NKS_Data data;
+    NKS_File::load({content, static_cast<size_t>(size)}, data);
+    return setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
 }

@@ -48,27 +48,31 @@ void AM_VoiceCircuitMin::reset(AM_ProcessContext& context) {
 }
 
 void AM_VoiceCircuitMin::prepare() {
-    if (owner->isResetting()) {
-        for (int i = 0; i < numVoices; i++)
-            voices[i].retriggerAsNew = true;
-        return;
-    }
-    restartNotes();
+    const bool goesOn = owner->isResetting();
     for (int i = 0; i < numVoices; i++) {
-        AM_VoiceRecord& voice = voices[i];
-        voice.playing = AM_VoiceRecord::Free;
-        voice.nextVelocity = 0;
-        voice.chunksTillNextEvent = AM_VoiceRecord::k_NoEvent;
-        voice.gate = false;
+        voices[i].retriggerAsNew = true;
+        if (!goesOn || voices[i].playing == AM_VoiceRecord::Stolen) // the mixer has forgotten its fade
+            voices[i].playing = AM_VoiceRecord::Free;
     }
+    if (!goesOn)
+        restartNotes();
 }
 
+/// Forgets which keys are held. Voices that sound do so without one.
 void AM_VoiceCircuitMin::restartNotes() {
     noteScheduler.reset();
     alternate = 1;
     arp.phase = 0;
     arp.noteCount = 0;
     arp.step = 0;
+    for (int i = 0; i < numVoices; i++) {
+        voices[i].gate = false;
+        voices[i].nextVelocity = 0;
+        voices[i].endsSoon = false;
+        voices[i].chunksTillNextEvent = AM_VoiceRecord::k_NoEvent;
+    }
+    heldVoiceMask = 0;
+    checkNotesEnd();
 }
 
 // --- MIDI
@@ -85,9 +89,7 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
             keyDown[key]++;
         else if (keyDown[key] > 0)
             keyDown[key]--;
-        uint8_t& byte = values.keysPressed[key / 8];
-        const uint8_t bit = 1 << (key % 8);
-        byte = keyDown[key] ? byte | bit : byte & ~bit;
+        writeKeysPressed();
         break;
     }
     case AM_Midi_Pressure:
@@ -107,13 +109,23 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
                 handleMidiEvent(AM_Midi_Note, id, static_cast<float>(i), 0, timestamp);
         sustain = 0;
         std::memset(keyDown, 0, sizeof keyDown);
-        std::memset(values.keysPressed, 0, sizeof values.keysPressed);
+        writeKeysPressed();
         break;
     }
     case AM_Midi_Sustain:
         sustain = static_cast<int>(field2);
         noteScheduler.setSustain(sustain);
         break;
+    }
+}
+
+/// All of them: a state can have brought those of another time.
+void AM_VoiceCircuitMin::writeKeysPressed() {
+    for (int byte = 0; byte < 16; byte++) {
+        int bits = 0;
+        for (int bit = 0; bit < 8; bit++)
+            bits |= (keyDown[8 * byte + bit] != 0) << bit;
+        values.keysPressed[byte] = static_cast<uint8_t>(bits);
     }
 }
 
@@ -137,18 +149,23 @@ void AM_VoiceCircuitMin::triggerVoice(int voice, int type, float velocity, float
         return;
     }
     heldVoiceMask &= ~bit;
-    const bool anyHeld = std::any_of(voices.begin(), voices.begin() + numVoices, [](const AM_VoiceRecord& other) {
-        return other.playing != AM_VoiceRecord::Free && other.nextVelocity != 0;
-    });
-    if (voicesActive && !anyHeld) {
-        sendMessage(0, AM_Message_NotesEnd, 0, nullptr);
-        voicesActive = false;
-    }
+    checkNotesEnd();
+}
+
+void AM_VoiceCircuitMin::checkNotesEnd() {
+    const auto isHeld = [](const AM_VoiceRecord& voice) {
+        return voice.playing != AM_VoiceRecord::Free && voice.nextVelocity != 0;
+    };
+    if (!voicesActive || std::any_of(voices.begin(), voices.begin() + numVoices, isHeld))
+        return;
+    voicesActive = false;
+    sendMessage(0, AM_Message_NotesEnd, 0, nullptr);
 }
 
 /// From the level it has now: a voice deep in its release must not stop with a click either.
 void AM_VoiceCircuitMin::fadeOut(AM_VoiceRecord& voice, int chunks) {
     voice.playing = AM_VoiceRecord::Stolen;
+    voice.gate = false;
     voice.fadeRate = 1 / 127.0f;
     voice.fadeCounter = chunks;
 }
@@ -186,6 +203,24 @@ void AM_VoiceCircuitMin::startGlide(AM_VoiceRecord& voice, bool glides, float re
     }
 }
 
+/// Envelopes that have been released would stay silent, so they start again.
+bool AM_VoiceCircuitMin::continuesEnvelopes(const AM_VoiceRecord& voice) const {
+    return values.continuousEnv && voice.playing == AM_VoiceRecord::Sounding && voice.gate && !voice.retriggerAsNew;
+}
+
+/// The pitch of a key, which becomes the key that is played.
+float AM_VoiceCircuitMin::getPitch(int& key) const {
+    key += values.transpose;
+    float pitch = static_cast<float>(key);
+    if (values.tuningMode == 1) {
+        key = std::clamp(key, 0, 127);
+        const float tuned = values.tuningTable[key];
+        constexpr float farOff = 1000; // what a broken preset holds
+        pitch = std::fabs(tuned) < farOff ? tuned : static_cast<float>(key);
+    }
+    return pitch + 12;
+}
+
 float AM_VoiceCircuitMin::getDrift(int voice) const {
     return values.drift ? drifts[voice] : 0;
 }
@@ -193,10 +228,12 @@ float AM_VoiceCircuitMin::getDrift(int voice) const {
 void AM_VoiceCircuitMin::releaseHangingNotes(Call& call, int index) {
     AM_VoiceRecord& voice = voices[index];
     const int key = voice.nextNoteKey1 & 127;
-    if (noteScheduler.isSustaining() || noteScheduler.getHeldCount(key) > 0 || !voice.gate)
+    if (noteScheduler.isSustaining() || noteScheduler.getHeldCount(key) > 0 || !voice.gate ||
+        voice.chunksTillNextEvent != AM_VoiceRecord::k_NoEvent)
         return;
     flushRenders(call);
     AM_STD::debugLog("releasing hanging note");
+    voice.nextVelocity = 0;
     release(call, index, 0, static_cast<float>(key));
     voice.gate = false;
     voice.chunksSinceGateOff = 1;
@@ -250,7 +287,7 @@ void AM_VoiceCircuitMin::walkVoices(Call& call, EventHandler handler) {
             render(call, index, 0, call.count);
         } else {
             flushRenders(call); // events of one voice can reach others
-            if (voice.playing == AM_VoiceRecord::Sounding)
+            if (voice.playing != AM_VoiceRecord::Free)
                 renderVoice(call.first, event, index, call.entry, call.context);
             const int next = (this->*handler)(call, index, event);
             render(call, index, event, call.count - event);
@@ -262,26 +299,21 @@ void AM_VoiceCircuitMin::walkVoices(Call& call, EventHandler handler) {
     }
     flushRenders(call); // they read the counters
     lowerFadeCounters(call.count);
+    checkNotesEnd(); // also when the last note was given up before it began
 }
 
-/// Renders a voice for chunks of the call that are counted from its start, now or on a worker.
+/// Renders a voice for chunks of the call that are counted from its start, at once or together with others.
 void AM_VoiceCircuitMin::render(Call& call, int voice, int from, int count) {
     if (voices[voice].playing == AM_VoiceRecord::Free || count <= 0)
         return;
-    if (call.multiCore && voice != call.context.currentVoice) {
-        workers.add({voice, call.first + from, count});
-        return;
-    }
     if (call.multiCore)
-        workers.start(call.entry, call.context, worthWaking);
-    renderVoice(call.first + from, count, voice, call.entry, call.context);
+        workers.add({voice, call.first + from, count});
+    else
+        renderVoice(call.first + from, count, voice, call.entry, call.context);
 }
 
 void AM_VoiceCircuitMin::flushRenders(Call& call) {
-    if (!call.multiCore)
-        return;
-    workers.start(call.entry, call.context, worthWaking);
-    workers.finish(call.context);
+    workers.render(call.entry, call.context, worthWaking);
 }
 
 /// The renders of all voices fade with the same counter, so it moves on once per call.

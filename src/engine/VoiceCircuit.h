@@ -32,6 +32,7 @@ struct AM_VoiceRecord {
     float keyPressure = 0;
     int32_t nextNoteKey1 = 0; // of the pending event
     int32_t nextVelocity = 0; // of the pending event, 0 to release; stays while the key is down
+    bool endsSoon = false;    // the key went up while its note waited for the voice
     int32_t stackIndex = 0;
     float modValues[k_MaxVoiceModBuffers] = {}; // of every modulation buffer after the last render
 };
@@ -47,6 +48,7 @@ public:
     ~AM_VoiceCircuitMin() override;
 
     // Set-up, right after construction
+    void addChild(AM_Tree* object) override;
     void disableArpeggiator();
     void setConstantOutput(bool reduce);
     void useReducedModes();
@@ -78,6 +80,7 @@ public:
 
 private:
     friend class VoiceWorkers;
+    static constexpr int k_NoKey = 150;
 
     /// Parameter values, in the order of the table.
     struct Values {
@@ -105,7 +108,7 @@ private:
         float phase = 0; // within the current step
         int cycle = 0;   // how often the loop has wrapped
         int noteCount = 0;
-        int position = 0;
+        int position = -1; // in the loop; each step advances it first
         int step = 0;
         int stepNotes = 0; // started in the current step
         HeldNote notes[16];
@@ -142,11 +145,15 @@ private:
 
     // VoiceCircuit.cpp
     void restartNotes();
+    void writeKeysPressed();
+    void checkNotesEnd();
     void tellVoices(AM_ProcessContext& context, int voice, int type, float velocity, float pitch);
     void fadeOut(AM_VoiceRecord& voice, int chunks);
     void release(Call& call, int voice, float velocity, float pitch);
     void startVoice(AM_VoiceRecord& voice, int key, float pitch, float pitch2, float velocity);
     void startGlide(AM_VoiceRecord& voice, bool glides, float reference);
+    bool continuesEnvelopes(const AM_VoiceRecord& voice) const;
+    float getPitch(int& key) const;
     float getDrift(int voice) const;
     void releaseHangingNotes(Call& call, int voice);
     void checkHangingNotes();
@@ -204,7 +211,7 @@ private:
     ArpState arp;
     float keyPressure[128] = {};
     float channelPressure = 0;
-    int lastMonoKey = 0;
+    int playedLowKey = k_NoKey, playedHighKey = 0; // of the routine that goes by held keys
     float alternate = 1;
     bool voicesActive = false; // between the messages 70 and 71
     bool noteHasSounded = false;

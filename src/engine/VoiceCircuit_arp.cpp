@@ -92,7 +92,7 @@ void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, 
             std::copy_backward(place, arp.notes + arp.noteCount - 1, arp.notes + arp.noteCount);
             *place = held;
         }
-        if (gateEnd <= phaseBefore || arp.stepNotes >= step.voices)
+        if (restart || gateEnd <= phaseBefore || arp.stepNotes >= step.voices)
             continue;
         // The step's gate is still open: the note joins it.
         for (int i = 0; i < numVoices; i++) {
@@ -117,7 +117,7 @@ int AM_VoiceCircuitMin::findArpNote(int length) {
         arp.cycle++;
         arp.position = 0;
     }
-    const int position = arp.position;
+    const int position = std::max(arp.position, 0);
     const int mirrored = 2 * length - position - 2;
     switch (values.arpLoop) {
     case Backward:
@@ -177,7 +177,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     const int steals = values.voices == 0 ? spare : values.voices == 1 ? spare / 2 : 0;
     for (int i = 0; i < steals; i++) {
         const int other = (index + 1 + i) % numVoices;
-        if (voices[other].playing == AM_VoiceRecord::Sounding)
+        if (voices[other].playing == AM_VoiceRecord::Sounding && voices[other].chunksTillNextEvent != 0)
             tellVoices(context, other, 2, 0, 0);
     }
 }

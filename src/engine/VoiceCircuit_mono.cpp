@@ -66,11 +66,8 @@ void AM_VoiceCircuitMin::processMono(int firstChunk, int numChunks, AM_ModuleEnt
 
 /// Plays the lowest or highest held key, or both, on the first voices, whatever the order in which they came.
 void AM_VoiceCircuitMin::playMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    constexpr int noKey = 150;
     Call call{firstChunk, numChunks, entry, context};
     beginCall(call);
-    if (voices[0].playing == AM_VoiceRecord::Free)
-        lastMonoKey = 0;
 
     const int limit = numChunks * k_FramesPerChunk;
     for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
@@ -82,7 +79,7 @@ void AM_VoiceCircuitMin::playMono(int firstChunk, int numChunks, AM_ModuleEntry&
             voices[i].chunksTillNextEvent = note.time / k_FramesPerChunk;
         }
     }
-    call.lowKey = noKey;
+    call.lowKey = k_NoKey;
     call.highKey = 0;
     for (int key = 0; key < 128; key++) {
         if (noteScheduler.getHeldCount(key) == 0)
@@ -90,12 +87,19 @@ void AM_VoiceCircuitMin::playMono(int firstChunk, int numChunks, AM_ModuleEntry&
         call.lowKey = std::min(call.lowKey, key);
         call.highKey = key;
     }
-    call.keyIsHeld = call.lowKey != noKey;
-    if (call.keyIsHeld && (mode == Mono || mode == Legato)) {
-        const int played = values.notePriority == 1 ? call.lowKey : call.highKey;
-        call.lowKey = call.highKey = played;
-        call.retrigger = mode == Mono && played != lastMonoKey;
-        lastMonoKey = played;
+    call.keyIsHeld = call.lowKey != k_NoKey;
+    if (call.keyIsHeld && (mode == Mono || mode == Legato))
+        call.lowKey = call.highKey = values.notePriority == 1 ? call.lowKey : call.highKey;
+
+    const bool isChanged = call.lowKey != playedLowKey || call.highKey != playedHighKey;
+    // Of keys that other notes have pushed out of the scheduler no event tells.
+    if (isChanged && voices[0].chunksTillNextEvent >= numChunks && !noteScheduler.isSustaining())
+        for (int i = 0; i < call.stack; i++)
+            voices[i].chunksTillNextEvent = 0;
+    if (voices[0].chunksTillNextEvent < numChunks) {
+        call.retrigger = mode == Mono && isChanged;
+        playedLowKey = call.lowKey;
+        playedHighKey = call.highKey;
     }
 
     context.currentVoice = 0;
@@ -106,22 +110,13 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
     AM_VoiceRecord& voice = voices[index];
     if (index >= call.stack)
         return AM_VoiceRecord::k_NoEvent;
-    int key = call.lowKey + values.transpose;
-    int key2 = call.highKey + values.transpose;
-    float pitch = static_cast<float>(key);
-    float pitch2 = static_cast<float>(key2);
-    if (values.tuningMode == 1) {
-        key = std::clamp(key, 0, 127);
-        key2 = std::clamp(key2, 0, 127);
-        pitch = values.tuningTable[key];
-        pitch2 = values.tuningTable[key2];
-    }
-    pitch += 12;
-    pitch2 += 12;
+    int key = call.lowKey;
+    int key2 = call.highKey;
+    const float pitch = getPitch(key);
+    const float pitch2 = getPitch(key2);
     const float velocity = voice.nextVelocity / 127.0f;
 
     if (!call.keyIsHeld) {
-        lastMonoKey = 0;
         if (voice.playing == AM_VoiceRecord::Sounding) {
             voice.fadeRate = 1 / 512.0f;
             voice.fadeCounter = 127;
@@ -133,7 +128,7 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
         return AM_VoiceRecord::k_NoEvent;
     }
 
-    const bool continues = values.continuousEnv && voice.playing == AM_VoiceRecord::Sounding && !voice.retriggerAsNew;
+    const bool continues = continuesEnvelopes(voice);
     voice.retriggerAsNew = false;
     float startVelocity = voice.velocity;
     if (!voice.gate) {

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <cstdio>
 #include <cstring>
 #include <span>
 
@@ -62,8 +63,8 @@ struct Row {
 // clang-format off
 constexpr Row table[k_ArpSteps] = {
     // short id  long name         kind   min  max default flags      without arpeggiator
-    {"Voices",  "Voices",          0,       0,   2,   1,   0x84,      0xA4},
-    {"Voicing", "Voice Stack",     0,       1,   8,   1,   0x84,      0xA4},
+    {"Voices",  "Voices",          0,       0,   2,   1,   0xA4,      0xA4},
+    {"Voicing", "Voice Stack",     0,       1,   8,   1,   0xA4,      0xA4},
     {"Mode",    "Mode",            0,       0,   4,   0,   0xA4,      0xA4},
     {"PortaM",  "GlideMode",       0,       0,   1,   0,   0xA4,      0xA4},
     {"Porta",   "Glide",           1,       0, 100,   0,   0xF,       0xF},
@@ -85,7 +86,7 @@ constexpr Row table[k_ArpSteps] = {
     {"Vc6",     "Voice6",          1,     -24,  24,   0,   0,         0},
     {"Vc7",     "Voice7",          1,     -24,  24,   0,   0,         0},
     {"Vc8",     "Voice8",          1,     -24,  24,   0,   0,         0},
-    {"Prior",   "Note Priority",   0,       0,   2,   0,   0,         0xA0},
+    {"Prior",   "Note Priority",   0,       0,   2,   0,   0xA0,      0xA0},
     {"MuCore",  "MultiCore",       0,       0,   1,   0,   0x8080,    0x8080},
     {"ContEn",  "ContinuousEnv",   0,       0,   1,   0,   0x80,      0x80},
     {"RNote",   "RemoteNote",      0,       0, 127,   0,   0,         0},
@@ -147,6 +148,12 @@ AM_VoiceCircuitMin::AM_VoiceCircuitMin(AM_EngineServices* owner, const char* nam
 }
 
 AM_VoiceCircuitMin::~AM_VoiceCircuitMin() = default;
+
+void AM_VoiceCircuitMin::addChild(AM_Tree* object) {
+    if (static_cast<AM_AudioObject*>(object)->getNumChannels() > numChannels)
+        std::printf("CIRCUIT ERROR: AudioObject %s needs more Channels than available!\n", object->getName());
+    AM_CircuitObject::addChild(object);
+}
 
 void AM_VoiceCircuitMin::reduceTo(int params, int outputs) {
     const int circuitParams = getNumCircuitParams();
@@ -407,16 +414,11 @@ void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleR
     lastSettings = settings;
     applyMode();
 
-    AM_ProcessContext& context = *owner->getProcessContext();
     for (int i = 0; i < numVoices; i++) {
-        AM_VoiceRecord& voice = voices[i];
-        voice.gate = false;
-        voice.nextVelocity = 0;
-        voice.chunksTillNextEvent = AM_VoiceRecord::k_NoEvent;
-        if (voice.playing != AM_VoiceRecord::Sounding)
+        if (voices[i].playing != AM_VoiceRecord::Sounding)
             continue;
-        fadeOut(voice, 31);
-        tellVoices(context, i, 2, 0, 0);
+        fadeOut(voices[i], 31);
+        tellVoices(*owner->getProcessContext(), i, 2, 0, 0);
     }
     restartNotes();
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 void AM_VoiceCircuitMin::processPoly(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     static_cast<AM_VoiceCircuitMin*>(entry.module)->playPoly(firstChunk, numChunks, entry, context);
@@ -44,6 +45,10 @@ void AM_VoiceCircuitMin::mapNoteToVoice(Call& call) {
         for (int i = 0; i < call.stack; i++) {
             const int index = group * call.stack + i;
             AM_VoiceRecord& voice = voices[index < numVoices ? index : 0];
+            const bool isWaiting = voice.nextVelocity > 0 && voice.chunksTillNextEvent != AM_VoiceRecord::k_NoEvent;
+            voice.endsSoon = isWaiting && note.velocity == 0 && voice.nextNoteKey1 == note.key;
+            if (voice.endsSoon)
+                continue;
             voice.stackIndex = i;
             voice.nextNoteKey1 = note.key;
             voice.nextVelocity = note.velocity;
@@ -97,25 +102,19 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
         return AM_VoiceRecord::k_NoEvent;
     }
 
-    int key = voice.nextNoteKey1 + values.transpose;
-    float pitch = static_cast<float>(key);
-    if (values.tuningMode == 1) {
-        key = std::clamp(key, 0, 127);
-        pitch = values.tuningTable[key];
-    }
-    pitch += getDrift(index) + 12;
+    int key = voice.nextNoteKey1;
+    const float pitch = getPitch(key) + getDrift(index);
     const float velocity = voice.nextVelocity / 127.0f;
 
     const bool wasSounding = voice.playing == AM_VoiceRecord::Sounding;
     if (wasSounding && !values.continuousEnv && isPolyMode()) {
         fadeOut(voice, 32);
         tellVoices(call.context, index, 2, velocity, pitch);
-        voice.gate = false;
         return event + call.count + 31; // the note waits for the end of the fade
     }
     if (voice.playing == AM_VoiceRecord::Stolen)
         AM_STD::debugLog("oopsidoopsie - stealing a stolen note!");
-    const int type = values.continuousEnv && wasSounding && !voice.retriggerAsNew ? 3 : 1;
+    const int type = continuesEnvelopes(voice) ? 3 : 1;
     voice.retriggerAsNew = false;
     const bool sounded = noteHasSounded;
     startVoice(voice, key, pitch, pitch, velocity);
@@ -131,6 +130,7 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
             const int surplus = (index + i + call.stack) % numVoices;
             if (voices[surplus].playing != AM_VoiceRecord::Sounding)
                 continue;
+            voices[surplus].nextVelocity = 0;
             fadeOut(voices[surplus], 31);
             tellVoices(call.context, surplus, 2, velocity, pitch);
         }
@@ -139,7 +139,11 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
         call.candidate = index;
     voice.gate = true;
     voice.chunksSinceGateOff = 0;
-    return AM_VoiceRecord::k_NoEvent;
+    if (!std::exchange(voice.endsSoon, false))
+        return AM_VoiceRecord::k_NoEvent;
+    constexpr int shortestNote = 8;
+    voice.nextVelocity = 0;
+    return event + shortestNote;
 }
 
 /// The voice whose modulation values the rest of the engine sees.

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int stealChunks = 28;
 constexpr float attackPerFrame = 1 / 64.0f;
+constexpr float tailPerFrame = 1 / 64.0f;
 
 AM_ParamInfo table[] = {
     AM_ParamInfo("Pan", "Pan", 1, -100, 100, 0).withFlags(0xF).validated(),
@@ -68,17 +69,15 @@ void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, floa
     if (type == 1) {
         mixer.restart = 1;
         mixer.stealCount = 0;
-    } else if (type == 2) {
+    } else if (type == 2 && mixer.stealCount == 0) { // a fade that has begun goes on
         mixer.stealCount = stealChunks;
         mixer.stealLevel = 1;
     }
 }
 
 void AM_SimpleVoiceMixer::prepare() {
-    for (int voice = 0; voice < voiceCount; voice++) {
-        getVoiceState(voice).restart = 1;
-        getVoiceState(voice).stealCount = 0;
-    }
+    for (int voice = 0; voice < voiceCount; voice++)
+        getVoiceState(voice) = {.renderedUntil = -1, .restart = 1};
 }
 
 void AM_SimpleVoiceMixer::reset(AM_ProcessContext& context) {
@@ -114,8 +113,14 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     const bool immediate = s.restart && !mixer.getAttackSmooth();
     if (s.restart) {
         entry.flags &= ~AM_ModuleEntry::EndOfVoice;
-        s = {};
+        const bool cutsOff = s.renderedUntil == context.chunkClock + firstChunk;
+        s = {.stealCount = s.stealCount,
+             .stealLevel = s.stealLevel,
+             .tail = cutsOff ? 1.0f : 0.0f,
+             .tailLeft = s.lastLeft,
+             .tailRight = s.lastRight};
     }
+    s.renderedUntil = context.chunkClock + firstChunk + numChunks;
     // A linked mixer only confirms the end that its master has found.
     bool mayEnd = true;
     if (mixer.inputOffset != 0) {
@@ -154,6 +159,7 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     VF gainLeft = VF(s.gainLeft) + VF(stepLeft) * frameOfFour;
     VF gainRight = VF(s.gainRight) + VF(stepRight) * frameOfFour;
     float level = s.vcaLevel, attackRamp = s.attackRamp;
+    VF left4, right4;
 
     float* in = context.getBusRow(entry.inputChannel + mixer.inputOffset) + firstFrame;
     float* inRight = inputs == 2 ? in + k_FramesPerSubBlock : in;
@@ -169,13 +175,26 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
             attackRamp = ramp[3];
         }
         const int frame = 4 * i;
-        vf_store(outLeft + frame, vf_load(outLeft + frame) + levels * vf_load(in + frame) * gainLeft);
-        vf_store(outRight + frame, vf_load(outRight + frame) + levels * vf_load(inRight + frame) * gainRight);
+        left4 = levels * vf_load(in + frame) * gainLeft;
+        right4 = levels * vf_load(inRight + frame) * gainRight;
+        vf_store(outLeft + frame, vf_load(outLeft + frame) + left4);
+        vf_store(outRight + frame, vf_load(outRight + frame) + right4);
         gainLeft += VF(4 * stepLeft);
         gainRight += VF(4 * stepRight);
     }
     std::fill_n(in, frames, 0.0f); // the next voice uses the same rows
     std::fill_n(inRight, frames, 0.0f);
+    s.lastLeft = left4[3];
+    s.lastRight = right4[3];
+    if (s.tail > 0) {
+        for (int i = 0; i < frames && s.tail > 0; i++) {
+            s.tail -= tailPerFrame;
+            outLeft[i] += s.tail * s.tailLeft;
+            outRight[i] += s.tail * s.tailRight;
+        }
+        s.lastLeft += s.tail * s.tailLeft;
+        s.lastRight += s.tail * s.tailRight;
+    }
     s.vcaLevel = level;
     s.attackRamp = attackRamp;
     s.gainLeft = left;

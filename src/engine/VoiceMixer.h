@@ -39,12 +39,16 @@ private:
         int32_t attackSmooth;
     };
     struct State {
-        int32_t restart; // the gains start afresh
-        float gainLeft, gainRight;
-        float vcaLevel;
-        int32_t stealCount; // chunks left, 0 for none
-        float stealLevel;
-        float attackRamp;
+        int64_t renderedUntil = 0; // on the engine's chunk clock
+        int32_t restart = 0;       // the gains start afresh
+        float gainLeft = 0, gainRight = 0;
+        float vcaLevel = 0;
+        int32_t stealCount = 0; // chunks left, 0 for none
+        float stealLevel = 0;
+        float attackRamp = 0;
+        float lastLeft = 0, lastRight = 0; // frame
+        // Where a new note has cut off the one before, its last frame fades out.
+        float tail = 0, tailLeft = 0, tailRight = 0;
     };
 
     template <int inputs>

@@ -3,14 +3,15 @@
 #include "circuit/ProcessContext.h"
 
 #include <array>
+#include <atomic>
 #include <memory>
+#include <vector>
 
 class AM_VoiceCircuitMin;
 
-/// Threads that render voices beside the audio thread, one per voice, asleep until there is work that is worth
-/// waking one: rendering a voice for a sub-block can take less time than that.
-///
-/// The audio thread keeps renders with add; start hands them out, finish waits for them and adds their sound.
+/// Threads that render voices beside the audio thread. They sleep until there is work that is worth waking one:
+/// rendering a voice for a sub-block takes less time than that. Whoever is free takes the next voice, so the audio
+/// thread never waits for a thread that wakes up late.
 class VoiceWorkers {
 public:
     struct Job {
@@ -18,28 +19,28 @@ public:
     };
 
     /// rows: how many bus rows a voice writes.
-    VoiceWorkers(AM_VoiceCircuitMin& circuit, int count, int rows);
+    VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows);
     ~VoiceWorkers();
 
     void add(const Job& job) { jobs[numJobs++] = job; }
-    /// Renders on this thread whatever is not handed out.
-    void start(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds);
-    void finish(AM_ProcessContext& context);
+    /// Renders what add has kept. The last voice leaves its modulation in the context.
+    void render(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds);
 
 private:
     struct Worker;
 
-    void render(const Job& job, const AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void wake(Worker& worker, const Job* first, int count, const AM_ModuleEntry& entry,
-              const AM_ProcessContext& context);
+    void renderVoice(int job, const AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void renderNext(const AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void wake(Worker& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const;
+    void finish(Worker& worker, AM_ProcessContext& context) const;
     void run(Worker& worker);
 
     AM_VoiceCircuitMin& circuit;
     int rows;
-    int usefulWorkers;             // no more than there are other processor cores
     float nanosecondsPerChunk = 0; // of one voice, as measured
     std::array<Job, k_MaxVoices> jobs;
     int numJobs = 0;
-    int numWoken = 0;
-    std::array<std::unique_ptr<Worker>, k_MaxVoices> workers;
+    std::atomic<int> nextJob{0}; // those from here to the last but one are anybody's
+    int lastJob = 0;
+    std::vector<std::unique_ptr<Worker>> workers;
 };

@@ -1,5 +1,6 @@
 #include "model/ParamInfo.h"
 
+#include "foundation/Format.h"
 #include "foundation/Log.h"
 
 #include <cstring>
@@ -33,4 +34,9 @@ AM_ParamInfo AM_ParamInfo::withSortOrder(uint32_t order) {
 AM_ParamInfo AM_ParamInfo::validated() const {
     AM_ASSERT_TEXT(!has(AM_ParamFlag_ModSourceSelector) || type == AM_Param_Integer, "ModSources must be integers!");
     return *this;
+}
+
+std::string formatParameterValue(float value) {
+    const std::string text = AM_STD::formatText("%.2f", value);
+    return text == "-0.00" ? "0.00" : text;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 /// Value kinds: the low byte of AM_ParamInfo::type.
 enum AM_ParamKind : int32_t {
@@ -70,6 +71,10 @@ struct AM_ParamInfo {
     int capacity() const { return static_cast<int>(maxValue); }
     bool has(uint32_t bits) const { return (flags & bits) != 0; }
 };
+
+/// A value with two decimals, as presets keep it and hosts show it. What rounds to zero has no sign: it would lose it
+/// when it is read back.
+std::string formatParameterValue(float value);
 
 /// One entry of a list of value names; entry 0 belongs to the parameter's minimum.
 struct AM_ValueName {

@@ -503,10 +503,16 @@ void AM_ParaMan::setParameterChangeListener(AM_ParameterChangeListener* listener
     changeListener = listener;
 }
 
+void AM_ParaMan::refreshMeter(int index) {
+    if (!getInfo(index) || !cells[index])
+        return;
+    const float value = std::atomic_ref(*static_cast<float*>(cells[index])).load(std::memory_order_relaxed);
+    std::atomic_ref(values[index]).store(value, std::memory_order_relaxed);
+}
+
 void AM_ParaMan::refreshMeters(int frames) {
     for (int i : meters)
-        if (cells[i])
-            std::atomic_ref(values[i]).store(*static_cast<float*>(cells[i]), std::memory_order_relaxed);
+        refreshMeter(i);
 
     meterFrames += frames;
     const bool metersDue = meterFrames >= meterInterval;

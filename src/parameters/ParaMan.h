@@ -137,6 +137,7 @@ public:
     int getCoreInteger(AM_CoreParam which) const { return coreValues[which].integer; }
     int prepareMeters();
     void refreshMeters(int frames);
+    void refreshMeter(int index); // for one that also moves while nothing is rendered
     void setMeterInterval(int frames);
     void setCpuLoad(float percent);
     void setParameterChangeListener(AM_ParameterChangeListener* listener);

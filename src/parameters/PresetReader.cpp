@@ -8,6 +8,7 @@
 #include "parameters/FindParameter.h"
 #include "parameters/ParaMan.h"
 #include "parameters/ParamKeyWords.h"
+#include "parameters/PresetAdapter.h"
 #include "parameters/PresetMeta.h"
 #include "script/ScriptMachine.h"
 
@@ -77,7 +78,8 @@ private:
     void skipProgramName();
     void readMeta();
     void checkProduct();
-    void checkProduct(const std::string& name);
+    void findAdapter(const std::string& product);
+    void finishTranslation();
     void readBinarySection(std::string_view whole);
     void indexChunks(std::string_view bytes);
     bool findComplexChunk(int number, const AM_ParamInfo& info, std::string& data) const;
@@ -126,6 +128,8 @@ private:
     Rest rest = Rest::Undecided;
     int revision = 0, patchVersion = 0;
     PresetMeta::Block meta;
+    PresetAdapter* adapter = nullptr;
+    bool adaptsKeys = false; // of the current module
     PresetSources sources, secondarySources;
     std::string binary;
     std::vector<Chunk> chunks;
@@ -181,6 +185,7 @@ bool PresetReader::read() {
         setDefaults();
     const bool hasScripts = scripts != nullptr;
     scripts.reset();
+    finishTranslation();
     manager.sendMessage(0, AM_Message_PresetRevision, revision ? revision : k_BuildRevision,
                         reinterpret_cast<void*>(static_cast<intptr_t>(mode)));
     return hasModules || hasScripts;
@@ -220,13 +225,35 @@ void PresetReader::checkProduct() {
         return;
     std::string name(text.substr(begin + mark.size(), 32));
     name.erase(std::find_if(name.begin(), name.end(), [](signed char c) { return c < ' '; }), name.end());
-    checkProduct(name);
+    std::erase(name, ' '); // as in lines
+    findAdapter(name);
+    if (adapter && !adapter->hasDefaults()) {
+        debugLog("no defaults");
+        rest = Rest::Stays;
+    }
 }
 
-/// Nobody translates presets of other products yet; what has the same name here is read.
-void PresetReader::checkProduct(const std::string& name) {
-    if (name != engine.getPluginDescription()->pluginName)
-        debugLog("seeking for a PresetAdapter for '%s'", name);
+/// Another product's presets may have a translator. Without one, what has the same name here is read.
+void PresetReader::findAdapter(const std::string& product) {
+    if (product == engine.getPluginDescription()->pluginName)
+        return;
+    debugLog("seeking for a PresetAdapter for '%s'", product);
+    adapter = engine.findPresetAdapter(product.c_str());
+    if (adapter) {
+        debugLog("FOUND IT");
+        adapter->beginPreset();
+    }
+}
+
+void PresetReader::finishTranslation() {
+    if (!adapter)
+        return;
+    struct Immediate {
+        bool& mark;
+        const bool before = std::exchange(mark, true);
+        ~Immediate() { mark = before; }
+    } immediate{manager.immediateMark};
+    adapter->finishPreset();
 }
 
 /// The last section that can be decoded counts. Without one, the data may follow behind the end of the text as it is.
@@ -404,7 +431,7 @@ bool PresetReader::applyDirective() {
     } else if (key == "#AM") {
         debugLog("Preset from '%s'", value);
         if (selectedModule <= 0)
-            checkProduct(value);
+            findAdapter(value);
     } else if (key == "#nm" || key == "#nv") {
         AM_STD::scanInt(value.c_str(), &number);
         (key == "#nm" ? sources : secondarySources).start(number);
@@ -416,6 +443,8 @@ bool PresetReader::applyDirective() {
         AM_STD::scanHex(value.c_str(), &number);
         if (number != 0)
             patchVersion = number;
+        if (adapter)
+            adapter->versionRead();
     } else if (key == "#patchname") {
         if (value == "no" || value == "yes")
             manager.coreValues[k_PatchNamed].integer = value == "yes";
@@ -474,7 +503,9 @@ void PresetReader::selectModule() {
         markAll(true);
         rest = Rest::GetsDefaults;
     }
-    module = findModule(value == "COsc1" ? "OSC1" : value == "COsc2" ? "OSC2" : value);
+    std::string id = value == "COsc1" ? "OSC1" : value == "COsc2" ? "OSC2" : value;
+    adaptsKeys = adapter && adapter->adaptModuleName(id);
+    module = findModule(id);
 }
 
 int PresetReader::findModule(const std::string& id) const {
@@ -514,6 +545,8 @@ int PresetReader::findModuleInSelection(const std::string& id) const {
 /// The parameter that the line names. Presets list them in their order, so it is nearly always the next one.
 const AM_ParamInfo* PresetReader::findParameterLine() {
     AM_AudioObject* object = module >= 0 ? engine.getModuleObject(module) : nullptr;
+    if (object && adaptsKeys)
+        key = adapter->adaptParameterKey(key);
     const int count = object ? object->getNumParameters(false) : 0;
     const int first = object ? object->getFirstParameterIndex() : 0;
     const int start = parameter >= first && parameter < first + count ? parameter + 1 - first : 0;
@@ -685,6 +718,8 @@ bool AM_ParaMan::readSetting(const char* text, int size, int mode) {
 void AM_ParaMan::callHost(int type, int value) {
     {
         std::lock_guard guard(owner->getInstanceLock());
+        if (immediateMark) // a MIDI program: whoever selects one tells the host
+            return;
         if (stateInfoLevel >= 0) {
             heldHostCalls.emplace_back(type, value);
             return;

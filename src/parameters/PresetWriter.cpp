@@ -180,7 +180,8 @@ std::string PresetWriter::formatParameter(const Parameter& parameter, int& chunk
         return formatInteger(info, parameter.value);
     case AM_Param_Continuous:
     case AM_Param_XYAxis:
-        return formatText(isVerbose ? "%s=%.2f\t\t\t// %s\n" : "%s=%.2f\n", info.shortName, parameter.value, comment);
+        return formatText(isVerbose ? "%s=%s\t\t\t// %s\n" : "%s=%s\n", info.shortName,
+                          formatParameterValue(parameter.value), comment);
     case AM_Param_Complex:
         return formatText(isVerbose ? "%s=%d\t\t\t\t// binary data for %s\n" : "%s=%d\n", info.shortName, chunk++,
                           comment);

@@ -49,7 +49,7 @@ std::string AM_ValueToStringObject::valueToString(AM_ValueDisplay* display, cons
     if (!info)
         return {};
     if (isReal(*info))
-        return formatText("%.2f", value);
+        return formatParameterValue(value);
     if (info->kind() == AM_Param_Integer)
         return formatText("%d", static_cast<int>(value));
     if (info->kind() != AM_Param_Reference)

@@ -1,3 +1,4 @@
+#include "engine/Product.h"
 #include "engine/TestEngine.h"
 
 #include <boost/test/unit_test.hpp>
@@ -59,6 +60,30 @@ BOOST_AUTO_TEST_CASE(rendering_allocates_nothing) {
         allocations = nullptr;
         BOOST_TEST(count == 1);
     }
+}
+
+BOOST_AUTO_TEST_CASE(controllers_and_program_changes_allocate_nothing) {
+    const ProductFolders folders;
+    folders.write(folders.assignFile, "Page1:Main, 0, 2, 0, 0\nPage2:A long name of a page, 1, 0, 0, 0\n"
+                                      "0:7=Mod:Unit, normal, 0, Continuous7bit, No //\n"
+                                      "0:20=none, pageRight, 0, Continuous7bit, No //\n");
+    folders.writePreset("MIDI Programs/Alpha.v2o", "0.1");
+    folders.writePreset("MIDI Programs/Beta.v2o", "0.2");
+    Product engine(folders);
+    engine.changedParameters.reserve(1000);
+    engine.learn("Wide");
+    char name[64];
+    int count = 0;
+    allocations = &count;
+    for (int i = 0; i < 100; ++i) {
+        engine.setMidiProgram(i % 3, name);
+        engine.turn(74, i);
+        engine.turn(7, i);
+        engine.turn(20, i % 2);
+    }
+    allocations = nullptr;
+    BOOST_TEST(count == 0);
+    BOOST_TEST(engine.get("Wide") > 0);
 }
 
 #endif

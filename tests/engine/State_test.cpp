@@ -1,4 +1,5 @@
 #include "engine/AudioMan.h"
+#include "parameters/PresetAdapter.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -34,6 +35,29 @@ struct CountingEngine final : AM_AudioMan {
     }
 
     Counter* counter = nullptr;
+};
+
+/// Knows the counter as "Old", which kept a tenth of its value.
+struct OldProduct final : PresetAdapter {
+    explicit OldProduct(CountingEngine& engine) : engine(engine) {}
+    const char* getProductName() const override { return "OldProduct"; }
+    void beginPreset() override { calls += "begin "; }
+    bool hasDefaults() override { return false; }
+    void versionRead() override { calls += "version "; }
+    bool adaptModuleName(std::string& shortId) override {
+        const bool isOld = shortId == "Old";
+        if (isOld)
+            shortId = "Cnt";
+        return isOld;
+    }
+    std::string adaptParameterKey(const std::string& key) override { return key == "Value" ? "Val" : key; }
+    void finishPreset() override {
+        calls += "finish";
+        engine.setParameterValue(engine.getParameterIndex("Cnt", "Val"), engine.counter->value * 10, false);
+    }
+
+    CountingEngine& engine;
+    std::string calls;
 };
 
 /// A reader that fails half-way.
@@ -86,6 +110,24 @@ BOOST_AUTO_TEST_CASE(the_host_hears_of_changes_when_it_may_wait_for_its_audio_th
     BOOST_TEST(heard.values.size() == 2u);
     BOOST_TEST(engine.counter->value == 3);
     engine.setHostCallback(nullptr, nullptr);
+}
+
+BOOST_AUTO_TEST_CASE(presets_of_another_product_are_translated) {
+    CountingEngine engine;
+    OldProduct adapter(engine);
+    engine.registerPresetAdapter(&adapter);
+    const int output = engine.getParameterIndex("main", "CcOp");
+    engine.setParameterValue(output, 50, false);
+    const std::string preset = "#AM=Old Product\n#Vers=1\n";
+    engine.load(preset + "#cm=Old\nValue=0.5\n");
+    BOOST_TEST(engine.counter->value == 5);
+    BOOST_TEST(engine.getParameterValue(output, false) == 50);
+    BOOST_TEST(adapter.calls == "begin begin version finish");
+    engine.load(preset + "#cm=Cnt\nValue=1\nVal=0.1\n"); // as it is called here
+    BOOST_TEST(engine.counter->value == 1);
+    engine.load("#AM=Unknown\n#cm=Old\nValue=3\n");
+    BOOST_TEST(engine.counter->value == 0);
+    BOOST_TEST(engine.getParameterValue(output, false) == 100);
 }
 
 BOOST_AUTO_TEST_CASE(a_failed_reading_leaves_a_working_engine) {

@@ -1,3 +1,4 @@
+#include "engine/Product.h"
 #include "engine/TestEngine.h"
 
 #include <boost/test/unit_test.hpp>
@@ -42,6 +43,52 @@ BOOST_AUTO_TEST_CASE(an_engine_renders_while_others_turn_its_parameters_load_sta
     for (int i = 0; i < 51; ++i)
         engine.render(64);
     BOOST_TEST(engine.module->amount == 1.25f);
+}
+
+BOOST_AUTO_TEST_CASE(controllers_are_learned_and_programs_change_while_audio_runs_and_instances_come_and_go) {
+    const ProductFolders folders;
+    folders.writePreset("MIDI Programs/Alpha.v2o", "0.1");
+    folders.writePreset("MIDI Programs/Beta.v2o", "0.2");
+    Product first(folders), second(folders);
+    std::atomic<int> playing{2};
+    std::vector<std::thread> threads;
+    for (Product* engine : {&first, &second}) {
+        threads.emplace_back([&, engine] {
+            std::vector<float> left(64), right(64);
+            engine->getProcessContext()->outputs[0] = left.data();
+            engine->getProcessContext()->outputs[1] = right.data();
+            engine->getProcessContext()->numFrames = 64;
+            for (int i = 0; i < 3000; ++i) {
+                engine->turn(i % 120, i % 128);
+                engine->setMidiProgram(i % 2, nullptr);
+                engine->process();
+            }
+            --playing;
+        });
+        threads.emplace_back([&, engine] {
+            for (int i = 0; playing; ++i) {
+                engine->learn(i % 2 ? "Unit" : "Wide");
+                engine->send("\\@Preferences\\#SINGLE_MIDI_ASSIGN_DELETED\\+0");
+                engine->send("\\@AudioMan\\#COM_SET_AUDIO_PREF\\+SmoothMidiCtrls:" +
+                             std::string(i % 2 ? "OFF" : "LIGHT"));
+                while (!engine->fetch().empty()) {
+                }
+            }
+        });
+    }
+    threads.emplace_back([&] {
+        while (playing)
+            Product(folders).saveMidiAssignments();
+    });
+    for (std::thread& thread : threads)
+        thread.join();
+
+    first.learn("Wide");
+    first.turn(119, 0);
+    first.saveMidiAssignments();
+    second.saveMidiAssignments();
+    second.turn(119, 126);
+    BOOST_TEST(second.get("Wide") == 1000);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

@@ -238,8 +238,6 @@ BOOST_AUTO_TEST_CASE(keep_their_places) {
     std::ifstream file(TEST_DATA "/parameters.txt");
     int index = 0, automated = 0;
     for (std::string line; std::getline(file, line);) {
-        if (line.starts_with("iCom:") && !engine.getInterCom())
-            continue;
         const AM_ParamInfo* info = engine.getParameterInfo(index, false);
         BOOST_REQUIRE(info);
         char text[256];

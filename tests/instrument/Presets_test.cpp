@@ -56,3 +56,31 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
     }
     BOOST_TEST(count >= 25);
 }
+
+BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
+    const Sandbox sandbox;
+    const std::filesystem::path presets = sandbox.path / "plugin/Quillane.data/Presets/Quillane/MIDI Programs";
+    std::filesystem::create_directories(presets);
+    std::filesystem::copy(TEST_DATA "/../../data/Quillane.data/Presets/Quillane", presets,
+                          std::filesystem::copy_options::recursive);
+    Quillane_AudioMan engine(k_QuillaneCode);
+    engine.init();
+    int count = 0;
+    for (int bank = 0; bank < 10; bank++) {
+        engine.processMidiController(0, 0, bank, 0);
+        for (int program = 0; program < 20; program++) {
+            engine.handleMidiEvent(AM_Midi_Note, 0, 60, 100, 0);
+            render(engine, 0.05);
+            char name[64];
+            if (engine.setMidiProgram(program, name)) {
+                BOOST_TEST(render(engine, 1) > 0.01f, name);
+                count++;
+            }
+            engine.handleMidiEvent(AM_Midi_Note, 0, 60, 0, 0);
+            render(engine, 0.05);
+        }
+    }
+    BOOST_TEST(count >= 25);
+    render(engine, 20);
+    BOOST_TEST(render(engine, 0.5) < 0.01f);
+}

@@ -50,7 +50,7 @@ BOOST_AUTO_TEST_SUITE(State)
 
 BOOST_AUTO_TEST_CASE(every_parameter_comes_back) {
     Sandbox sandbox;
-    for (float position : {0.0f, 0.123f, 0.5f, 0.777f, 1.0f}) {
+    for (float position : {0.0f, 0.123f, 0.49999f, 0.777f, 1.0f}) {
         Instrument first, second;
         first.setAll(position);
         const std::string state = withoutClock(first);

@@ -202,10 +202,7 @@ BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::u
     ProductFolder::write(folder.data / "Support" / "com.orvi.Quillane.Preferences.txt",
                          "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512, .requestHook = nullptr});
-    if (host.getLatency() != 0) {
-        BOOST_TEST_MESSAGE("the engine doesn't read preferences yet, so its latency can't change");
-        return;
-    }
+    BOOST_TEST_REQUIRE(host.getLatency() == 0);
     host.start();
     renderPeak(host, 2);
     host.call(toPlugin::getProgram);

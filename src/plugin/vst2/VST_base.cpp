@@ -361,7 +361,7 @@ void AM_VST_base::getParameterDisplay(int32_t index, char* text) {
             return copyName(text,
                             std::string_view(names[entry].text, strnlen(names[entry].text, sizeof(AM_ValueName))));
     }
-    copyName(text, AM_STD::formatText("%.2f", value));
+    copyName(text, formatParameterValue(value));
 }
 
 void AM_VST_base::getParameterName(int32_t index, char* text) {

@@ -1,0 +1,52 @@
+#include "engine/Product.h"
+
+#include <boost/test/unit_test.hpp>
+
+BOOST_AUTO_TEST_SUITE(MidiPrograms)
+
+BOOST_AUTO_TEST_CASE(programs_are_numbered_by_folder_and_file) {
+    const ProductFolders folders;
+    folders.writePreset("default.v2o", "0.5");
+    folders.writePreset("MIDI Programs/Alpha.v2o", "0.1");
+    folders.writePreset("MIDI Programs/Beta.fxp", "0.2");
+    folders.writePreset("MIDI Programs/Broken.v2o", "0.9");
+    folders.write(folders.presets + "MIDI Programs/Broken.v2o", "");
+    folders.writePreset("MIDI Programs/Delta.v2o", "0.4");
+    folders.write(folders.presets + "MIDI Programs/notes.txt", "#cm=Mod\nUnit=0.9\n");
+    folders.writePreset("MIDI Programs/Pads/Cello.v2o", "0.3");
+    folders.write(folders.presets + "MIDI Programs/Pads/notes.txt", "");
+    Product first(folders), engine(folders);
+    BOOST_TEST(first.get("Unit") == 0.5f); // reading the programs has left nothing behind
+
+    const struct {
+        int bank, program;
+        const char* name; // null: there is no such program
+        float unit;
+    } steps[] = {
+        {0, 0, "0:0 Alpha", 0.1f}, {0, 1, "0:1 Beta", 0.2f},  {0, 2, nullptr, 0.2f}, {0, 3, "0:3 Delta", 0.4f},
+        {0, 4, nullptr, 0.4f},     {1, 0, "1:0 Cello", 0.3f}, {1, 1, nullptr, 0.3f}, {2, 0, nullptr, 0.3f},
+    };
+    for (const auto& step : steps) {
+        char name[64] = "", file[64];
+        engine.turn(0, step.bank);
+        BOOST_TEST(engine.setMidiProgram(step.program, name) == (step.name != nullptr));
+        BOOST_TEST(engine.get("Unit") == step.unit);
+        BOOST_TEST(name == std::string(step.name ? step.name : ""));
+        engine.getPresetFileName(file, sizeof file);
+        if (step.name)
+            BOOST_TEST(file == step.name);
+    }
+
+    engine.saveMidiAssignments();
+    BOOST_TEST(folders.read(folders.presets + "MIDI Programs/Midi.Bank.Cache.txt") ==
+               "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\nBank 0: Pads (2)\n");
+}
+
+BOOST_AUTO_TEST_CASE(a_lone_file_is_no_bank) {
+    const ProductFolders folders;
+    folders.writePreset("MIDI Programs/Alpha.v2o", "0.1");
+    Product engine(folders);
+    BOOST_TEST(!engine.setMidiProgram(0, nullptr));
+}
+
+BOOST_AUTO_TEST_SUITE_END()
