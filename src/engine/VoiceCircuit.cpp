@@ -83,6 +83,7 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
     case AM_Midi_Note: {
         if (key < 0 || key > 127)
             return;
+        applySettings(); // nobody reports a new priority
         const int velocity = static_cast<int>(field2);
         noteScheduler.putEvent(key, velocity, timestamp);
         if (velocity > 0)
@@ -307,7 +308,7 @@ void AM_VoiceCircuitMin::render(Call& call, int voice, int from, int count) {
     if (voices[voice].playing == AM_VoiceRecord::Free || count <= 0)
         return;
     if (call.multiCore)
-        workers.add({voice, call.first + from, count});
+        workers.renderVoiceOnWorker({voice, call.first + from, count});
     else
         renderVoice(call.first + from, count, voice, call.entry, call.context);
 }

@@ -83,7 +83,7 @@ private:
     static constexpr int k_NoKey = 150;
 
     /// Parameter values, in the order of the table.
-    struct Values {
+    struct AM_VoiceCircuitParams {
         int32_t voices, voicing, mode, glideMode;
         float glide, glide2, glideRange;
         int32_t bendUp, bendDown, drift, tuningMode;
@@ -142,6 +142,7 @@ private:
     void reduceTo(int params, int outputs);
     int resolveMode() const;
     void applyMode();
+    void applySettings();
 
     // VoiceCircuit.cpp
     void restartNotes();
@@ -203,7 +204,7 @@ private:
     int glideSpreadCount = 0;
     AM_ParamInfo answer; // of getParameterInfo, until the next call
 
-    Values values = {};
+    AM_VoiceCircuitParams values = {};
     int mode = Poly;
     std::array<int, 5> lastSettings; // what the mode was last derived from
     note_scheduler noteScheduler;

@@ -30,7 +30,7 @@ void AM_VoiceCircuitMin::playArpeggio(int firstChunk, int numChunks, AM_ModuleEn
     const AM_VoiceRecord& main = voices[call.mainVoice];
     call.glideReference = (main.pitch - main.glideStart) * main.glideProgress + main.glideStart;
 
-    const Values::Step& step = values.steps[arp.step];
+    const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     call.endedGate = step.gate;
     float gateEnd = gateEnds[std::clamp(step.gate, 0, tieGate)];
     const double advance = numChunks * k_FramesPerChunk * stepsPerQuarter[std::clamp(values.arpSync, 0, 16)] *
@@ -59,7 +59,7 @@ void AM_VoiceCircuitMin::playArpeggio(int firstChunk, int numChunks, AM_ModuleEn
 
 /// Keeps the list of held notes. The first note after silence restarts the arpeggio.
 void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, bool& restart) {
-    const Values::Step& step = values.steps[arp.step];
+    const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     const float phaseBefore = arp.phase;
     const int limit = call.count * k_FramesPerChunk;
     for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
@@ -142,7 +142,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     if (arp.noteCount == 0)
         return;
 
-    const Values::Step& step = values.steps[arp.step];
+    const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     if (step.control == Next)
         arp.position++;
     else if (step.control == First)

@@ -139,11 +139,11 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
     const bool glides = noteHasSounded && (values.glide > 0 || values.glide2 > 0);
     const float from = 1 - values.glideRange * 0.01f;
     if (voice.pitch != pitch) {
-        voice.glideStart = voice.pitch;
+        voice.glideStart += (voice.pitch - voice.glideStart) * voice.glideProgress; // as far as it has come
         voice.glideProgress = from;
     }
     if (voice.pitch2 != pitch2) {
-        voice.glideStart2 = voice.pitch2;
+        voice.glideStart2 += (voice.pitch2 - voice.glideStart2) * voice.glideProgress2;
         voice.glideProgress2 = from;
     }
     startVoice(voice, key, pitch, pitch2, startVelocity);

@@ -63,8 +63,8 @@ struct Row {
 // clang-format off
 constexpr Row table[k_ArpSteps] = {
     // short id  long name         kind   min  max default flags      without arpeggiator
-    {"Voices",  "Voices",          0,       0,   2,   1,   0xA4,      0xA4},
-    {"Voicing", "Voice Stack",     0,       1,   8,   1,   0xA4,      0xA4},
+    {"Voices",  "Voices",          0,       0,   2,   1,   0x84,      0xA4},
+    {"Voicing", "Voice Stack",     0,       1,   8,   1,   0x84,      0xA4},
     {"Mode",    "Mode",            0,       0,   4,   0,   0xA4,      0xA4},
     {"PortaM",  "GlideMode",       0,       0,   1,   0,   0xA4,      0xA4},
     {"Porta",   "Glide",           1,       0, 100,   0,   0xF,       0xF},
@@ -86,7 +86,7 @@ constexpr Row table[k_ArpSteps] = {
     {"Vc6",     "Voice6",          1,     -24,  24,   0,   0,         0},
     {"Vc7",     "Voice7",          1,     -24,  24,   0,   0,         0},
     {"Vc8",     "Voice8",          1,     -24,  24,   0,   0,         0},
-    {"Prior",   "Note Priority",   0,       0,   2,   0,   0xA0,      0xA0},
+    {"Prior",   "Note Priority",   0,       0,   2,   0,   0,         0xA0},
     {"MuCore",  "MultiCore",       0,       0,   1,   0,   0x8080,    0x8080},
     {"ContEn",  "ContinuousEnv",   0,       0,   1,   0,   0x80,      0x80},
     {"RNote",   "RemoteNote",      0,       0, 127,   0,   0,         0},
@@ -266,7 +266,7 @@ void* AM_VoiceCircuitMin::getParameterPointer(int index) {
     if (own >= ownParamCount)
         return nullptr;
     if (own >= k_ArpSteps) {
-        Values::Step& step = values.steps[(own - k_ArpSteps) / 6];
+        AM_VoiceCircuitParams::Step& step = values.steps[(own - k_ArpSteps) / 6];
         void* const cells[] = {&step.gate, &step.transpose, &step.voices, &step.duration, &step.control, &step.mod};
         return cells[(own - k_ArpSteps) % 6];
     }
@@ -405,8 +405,11 @@ void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleR
         owner->getMidiInput()->handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(values.remoteNote), value, 0);
         return;
     }
-    if (own != k_Voices && own != k_Voicing && own != k_Mode && own != k_NotePriority && own != k_ContinuousEnv)
-        return;
+    applySettings();
+}
+
+/// What decides about modes has changed: the notes end and others can begin.
+void AM_VoiceCircuitMin::applySettings() {
     const std::array<int, 5> settings = {values.voices, values.voicing, values.mode, values.notePriority,
                                          values.continuousEnv};
     if (settings == lastSettings)
@@ -421,6 +424,7 @@ void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleR
         tellVoices(*owner->getProcessContext(), i, 2, 0, 0);
     }
     restartNotes();
+    sendMessage(0, AM_Message_RefreshProcess, getObjectIndex(), getParameterBlock());
 }
 
 void AM_VoiceCircuitMin::receiveMessage(AM_Object* sender, int message, int value, void* data) {

@@ -37,8 +37,8 @@ Ramp advanceGlide(float& progress, float from, float target, float length, bool 
 void AM_VoiceCircuitMin::setRouteSources(const AM_VoiceRecord& voice, int lastValue, AM_ProcessContext& context) const {
     const float detune = numModOutputs > 5 ? values.stackDetune[voice.stackIndex & 7] : 0;
     const float wheel = context.getModulationRow(pitchWheelBuffer)[lastValue];
-    const float offset =
-        (wheel < 0 ? values.bendDown : values.bendUp) * perSemitone + values.fineTune * 0.01f * perSemitone;
+    const float bend = (wheel < 0 ? values.bendDown : values.bendUp) * wheel;
+    const float offset = (bend + values.fineTune * 0.01f) * perSemitone;
     const auto set = [&](int source, float value) {
         if (source < numModOutputs)
             context.getModulationRow(firstModBuffer + source)[lastValue] = value;

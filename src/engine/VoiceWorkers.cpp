@@ -9,10 +9,10 @@
 #include <thread>
 #include <utility>
 
-struct VoiceWorkers::Worker {
+struct VoiceWorkers::VoiceAsyncData {
     enum State { Idle, Called, Rendering, Stopped };
 
-    ~Worker() {
+    ~VoiceAsyncData() {
         if (!thread.joinable())
             return;
         state = Stopped;
@@ -33,26 +33,26 @@ struct VoiceWorkers::Worker {
 VoiceWorkers::VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows) : circuit(circuit), rows(rows) {
     const int otherCores = static_cast<int>(std::thread::hardware_concurrency()) - 1;
     for (int i = 0; i < std::clamp(otherCores, 1, voices); i++) {
-        Worker& worker = *workers.emplace_back(std::make_unique<Worker>());
+        VoiceAsyncData& worker = *workers.emplace_back(std::make_unique<VoiceAsyncData>());
         worker.mainBus.resize(rows * k_FramesPerSubBlock);
         worker.secondBus.resize(4 * rows * k_FramesPerSubBlock);
         worker.modulationBuffers.resize(k_MaxVoiceModBuffers * k_ValuesPerSubBlock);
-        worker.thread = std::thread([this, &worker] { run(worker); });
+        worker.thread = std::thread([this, &worker] { voiceWorkerLoop(worker); });
     }
 }
 
 VoiceWorkers::~VoiceWorkers() = default;
 
-void VoiceWorkers::run(Worker& worker) {
+void VoiceWorkers::voiceWorkerLoop(VoiceAsyncData& worker) {
     const platform::FlushToZero flushToZero;
-    while (worker.state != Worker::Stopped) {
-        worker.state.wait(Worker::Idle);
-        int called = Worker::Called;
-        if (!worker.state.compare_exchange_strong(called, Worker::Rendering))
+    while (worker.state != VoiceAsyncData::Stopped) {
+        worker.state.wait(VoiceAsyncData::Idle);
+        int called = VoiceAsyncData::Called;
+        if (!worker.state.compare_exchange_strong(called, VoiceAsyncData::Rendering))
             continue; // too late, the work is done
         std::fill(worker.mainBus.begin(), worker.mainBus.end(), 0.0f);
         renderNext(worker.entry, worker.context);
-        worker.state = Worker::Idle;
+        worker.state = VoiceAsyncData::Idle;
     }
 }
 
@@ -66,7 +66,7 @@ void VoiceWorkers::renderNext(const AM_ModuleEntry& entry, AM_ProcessContext& co
         renderVoice(job, entry, context);
 }
 
-void VoiceWorkers::wake(Worker& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const {
+void VoiceWorkers::wake(VoiceAsyncData& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const {
     worker.entry = entry;
     worker.context = context;
     worker.context.mainBus = worker.mainBus.data();
@@ -76,16 +76,17 @@ void VoiceWorkers::wake(Worker& worker, const AM_ModuleEntry& entry, const AM_Pr
     std::copy_n(context.modulationBuffers, context.modulationBufferCount * k_ValuesPerSubBlock,
                 worker.modulationBuffers.begin());
     std::copy_n(context.sourceActivity, k_MaxVoiceModBuffers, worker.sourceActivity.begin());
-    worker.state = Worker::Called;
+    worker.state = VoiceAsyncData::Called;
     worker.state.notify_one();
 }
 
-void VoiceWorkers::finish(Worker& worker, AM_ProcessContext& context) const {
-    int called = Worker::Called;
-    if (worker.state.compare_exchange_strong(called, Worker::Idle))
-        return;                     // it has not even woken up
+void VoiceWorkers::finish(VoiceAsyncData& worker, AM_ProcessContext& context) const {
+    int called = VoiceAsyncData::Called;
+    if (worker.state.compare_exchange_strong(called, VoiceAsyncData::Idle))
+        return; // it has not even woken up
+
     constexpr int patience = 10000; // looks before the processor goes to somebody else
-    for (int looks = 0; worker.state != Worker::Idle; looks++) {
+    for (int looks = 0; worker.state != VoiceAsyncData::Idle; looks++) {
         if (looks < patience)
             _mm_pause();
         else

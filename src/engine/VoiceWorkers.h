@@ -22,18 +22,18 @@ public:
     VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows);
     ~VoiceWorkers();
 
-    void add(const Job& job) { jobs[numJobs++] = job; }
-    /// Renders what add has kept. The last voice leaves its modulation in the context.
+    void renderVoiceOnWorker(const Job& job) { jobs[numJobs++] = job; }
+    /// Renders what renderVoiceOnWorker has kept. The last voice leaves its modulation in the context.
     void render(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds);
 
 private:
-    struct Worker;
+    struct VoiceAsyncData;
 
     void renderVoice(int job, const AM_ModuleEntry& entry, AM_ProcessContext& context);
     void renderNext(const AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void wake(Worker& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const;
-    void finish(Worker& worker, AM_ProcessContext& context) const;
-    void run(Worker& worker);
+    void wake(VoiceAsyncData& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const;
+    void finish(VoiceAsyncData& worker, AM_ProcessContext& context) const;
+    void voiceWorkerLoop(VoiceAsyncData& worker);
 
     AM_VoiceCircuitMin& circuit;
     int rows;
@@ -42,5 +42,5 @@ private:
     int numJobs = 0;
     std::atomic<int> nextJob{0}; // those from here to the last but one are anybody's
     int lastJob = 0;
-    std::vector<std::unique_ptr<Worker>> workers;
+    std::vector<std::unique_ptr<VoiceAsyncData>> workers;
 };

@@ -7,7 +7,7 @@ class AM_ParaMan;
 
 /// Gives scripts the modules and parameters of an engine under dotted names, which hold long names without blanks:
 ///     LFO1.Rate             a parameter
-///     VCC.Voice.Mode        the parameter "Voice Mode"
+///     LFO1.FreqMod.Dpt      the parameter "FreqMod Dpt"
 ///     LFO1.Rate.max         one of its properties: type, id, min, max, moduleID, modSource
 ///     LFO[2].Rate           modules and parameters that end in a number, counted from 1
 ///     LFO1.active           a module's id, active and numParameters

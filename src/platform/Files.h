@@ -68,4 +68,17 @@ int moveFile(const std::string& source, const std::string& target);
 /// The file need not exist. After a failure it is as it was.
 int replaceFile(const std::string& path, std::string_view content);
 
+/// Held while a file of the folder is read and replaced, so that no other process does the same in between. Waits for
+/// at most a second, then does without; so it does where a disk has no locks.
+class FolderLock {
+public:
+    explicit FolderLock(const std::string& path);
+    ~FolderLock();
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+private:
+    int handle;
+};
+
 } // namespace platform

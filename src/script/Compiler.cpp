@@ -43,6 +43,7 @@ ScriptText ScriptCompiler::compileSection() {
 bool ScriptCompiler::compile(Mode mode, std::span<ScriptResult> results, int* numValues) {
     if (++depth > maxDepth)
         throw ScriptError{Script_TooDeep};
+    charge(constructWork);
     Construct construct{mode, results, writer.currentIndex(), machine.getScopeDepth(), writer.codeIndex()};
     while (!construct.closed && !source.atEnd()) {
         writer.checkLimits();

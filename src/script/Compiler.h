@@ -23,7 +23,8 @@ private:
     static constexpr int maxDepth = 128; // constructs inside each other
     static constexpr size_t maxWord = 127;
     static constexpr size_t maxPath = 255;
-    static constexpr int maxStep = 64; // characters
+    static constexpr int maxStep = 64;        // characters
+    static constexpr int constructWork = 300; // most of it when an error leaves the construct
     static constexpr int tokenWork = 10;
     static constexpr int wordWork = 500;
     static constexpr int lookupWork = 2000;

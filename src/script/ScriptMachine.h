@@ -56,7 +56,7 @@ private:
     static constexpr int sectionWork = 1000;
     static constexpr int builtInWork = 10;
     static constexpr int readWork = 20;
-    static constexpr int writeWork = 4000; // modules may have much to do then
+    static constexpr int writeWork = 80;
 
     bool charge(int work) { return (*workLeft -= work) >= 0; }
     void runSection(ScriptText& section);

@@ -112,6 +112,8 @@ public:
     AM_FileErr getFile(const AM_String& name, AM_File& file, bool create) const;
     /// Gives an entry its whole new content in one step. After a failure the old file is there, untouched.
     AM_FileErr replaceFile(const AM_String& name, std::string_view content) const;
+    /// Held from reading a file to replacing it, so that other processes' changes in between aren't lost.
+    [[nodiscard]] platform::FolderLock lock() const { return platform::FolderLock(toDiskPath(path)); }
 
     /// One of the product's or the system's folders, created level by level. After a failure the path holds the levels
     /// that were reached.

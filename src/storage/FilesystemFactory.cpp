@@ -13,9 +13,13 @@ bool isSvnEntry(AM_FilePath path) {
 /// The presets' folder with a place for the MIDI programs; an empty filesystem when there is none.
 std::shared_ptr<AM_Filesystem> createPresetFilesystem(const AM_String& folder) {
     const auto filesystem = std::make_shared<AM_PlatformFilesystem>(folder);
-    if (filesystem->exists("") &&
-        (filesystem->exists("MIDI Programs") || AM_Directory(folder).createSubDirectory("MIDI Programs") == 0))
-        return filesystem;
+    if (filesystem->exists("")) {
+        // Another instance may create it at the same time.
+        if (!filesystem->exists("MIDI Programs"))
+            AM_Directory(folder).createSubDirectory("MIDI Programs");
+        if (filesystem->exists("MIDI Programs"))
+            return filesystem;
+    }
     return std::make_shared<AM_Filesystem>();
 }
 

@@ -13,7 +13,7 @@
 static constexpr char k_Maker[] = "orvi";
 static constexpr int k_MaxLineLength = 255;
 static constexpr size_t k_MaxValueLength = 254;
-static constexpr int64_t k_MaxFileSize = 1 << 24; // far beyond any real one
+static constexpr int64_t k_MaxFileSize = 1 << 18; // far beyond any real one
 
 // One load or store at a time, of whatever product.
 static std::mutex fileMutex;
@@ -126,6 +126,12 @@ bool AM_Preferences::loadPreferences(const AM_ProcessDescription& description, A
     while (const int length = reader.readLine(line))
         setPreferencesFromText(line, length, storage);
     return true;
+}
+
+platform::FolderLock AM_Preferences::lockPreferences(const AM_ProcessDescription& description) {
+    AM_Directory folder;
+    setToSupportFolder(folder, description);
+    return folder.lock();
 }
 
 bool AM_Preferences::storePreferences(const char* fileName, const std::list<AM_PreferenceRecord>& records,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/Files.h"
 #include "storage/PreferencesStorage.h"
 
 #include <list>
@@ -33,6 +34,9 @@ namespace AM_Preferences {
 
 /// Reads the file into the storage; false when there is none.
 bool loadPreferences(const AM_ProcessDescription& description, AM_IPreferencesStorage& storage);
+
+/// Held from loadPreferences to storePreferences, so that other processes' changes in between aren't lost.
+[[nodiscard]] platform::FolderLock lockPreferences(const AM_ProcessDescription& description);
 
 /// Gives the file its new content in one step. After a failure, which returns false, the old one is still there.
 bool storePreferences(const char* fileName, const std::list<AM_PreferenceRecord>& records,

@@ -153,6 +153,7 @@ bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& descripti
     std::list<AM_PreferenceRecord> records = setupList;
     std::string newAuthor = author;
     FileMerger merger(records, newAuthor, authorChanged);
+    const platform::FolderLock lock = AM_Preferences::lockPreferences(description);
     AM_Preferences::loadPreferences(description, merger);
 
     const std::string fileName =

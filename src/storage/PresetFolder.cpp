@@ -8,6 +8,7 @@
 static constexpr size_t k_MaxGivenNameLength = 62;
 static constexpr size_t k_MaxFolderNameLength = 63;
 static constexpr size_t k_MaxLookupLength = 256;
+static constexpr int k_MaxFolders = 20000; // more only come from links that lead in circles
 
 static bool isSeparator(char character) {
     return character == '/' || character == '\\';
@@ -40,18 +41,22 @@ void PresetFolder::append(std::unique_ptr<PresetFolder> newFolder) {
 
 void PresetFolder::scan() {
     PresetFolder* last = getLast(this);
-    scanFolders(folder, last, depth + 1);
+    int left = k_MaxFolders;
+    scanFolders(folder, last, depth + 1, left);
+    if (left == 0)
+        AM_STD::debugLog("too many preset folders in %s", path);
 }
 
-void PresetFolder::scanFolders(const AM_Directory& parent, PresetFolder*& last, int depth) {
+void PresetFolder::scanFolders(const AM_Directory& parent, PresetFolder*& last, int depth, int& left) {
     if (depth >= maxDepth)
         return;
     AM_DirectoryIterator entries(parent);
-    while (const auto entry = entries.nextFolder()) {
+    while (const auto entry = left > 0 ? entries.nextFolder() : nullptr) {
         const AM_Directory subFolder(entry->getPath());
         last->append(std::make_unique<PresetFolder>(subFolder, depth));
         last = last->next.get();
-        scanFolders(subFolder, last, depth + 1);
+        --left;
+        scanFolders(subFolder, last, depth + 1, left);
     }
 }
 

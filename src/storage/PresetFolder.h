@@ -44,8 +44,8 @@ public:
     static PresetFolder* getLast(PresetFolder* head);
 
 private:
-    /// Appends the subfolders of `parent` behind `last`, which then is the new last one.
-    static void scanFolders(const AM_Directory& parent, PresetFolder*& last, int depth);
+    /// Appends the subfolders of `parent` behind `last`, which then is the new last one; at most `left` of them.
+    static void scanFolders(const AM_Directory& parent, PresetFolder*& last, int depth, int& left);
 
     AM_Directory folder;
     std::string displayName;

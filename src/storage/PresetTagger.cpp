@@ -50,9 +50,12 @@ PresetTagger::PresetTagger(const std::string& key, const char* tagName, const AM
 
 PresetTagger::~PresetTagger() {
     saveChanges();
+    if (hadPresets)
+        return;
     // A file that has held nothing all the time can go. One with text that isn't understood stays.
+    const platform::FolderLock folderLock = rootFolder.lock();
     std::string content;
-    if (!hadPresets && readFile(content) == FileState::Read && content.empty()) {
+    if (readFile(content) == FileState::Read && content.empty()) {
         AM_STD::debugLog("deleting tag file");
         AM_File file;
         if (rootFolder.getFile(fileName, file, false) == 0)
@@ -170,6 +173,7 @@ bool PresetTagger::save() {
 bool PresetTagger::saveChanges() {
     if (changes.empty())
         return true;
+    const platform::FolderLock folderLock = rootFolder.lock();
     std::string content;
     const FileState state = readFile(content);
     if (state == FileState::Unreadable)

@@ -50,7 +50,9 @@ BOOST_AUTO_TEST_CASE(a_file_is_read_and_written_whole) {
     BOOST_TEST(!map.readFile(*engine.getFilesystem(), path, engine));
     BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine));
     BOOST_TEST(folders.read(file) == heading);
-    folders.write(file, content + "Page3:cut, 1\n1:7=Mod:Gone, normal, 0, Encoder64, No //\n\xFF\xFE garbage\n1:74=Mo");
+    std::string damaged = content;
+    damaged.insert(damaged.find(", 1, 0"), "!"); // one character too many
+    folders.write(file, damaged + "Page3:cut, 1\n1:7=Mod:Gone, normal, 0, Encoder64, No //\n\xFF\xFE garbage\n1:74=Mo");
     BOOST_TEST(map.readFile(*engine.getFilesystem(), path, engine));
     BOOST_TEST(!map.isModified());
     BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine));

@@ -230,6 +230,17 @@ BOOST_AUTO_TEST_CASE(glides) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_glide_can_change_its_mind) {
+    for (const char* setUp : {"Mode=2 Porta=100", "Mode=2 Porta=100 Prior=2", "Porta=100"}) {
+        VoiceEngine engine(setUp);
+        engine.play("+60 |9 +72 |300");
+        const float before = getSource(engine, KeyFollow)[15];
+        BOOST_TEST(before < 0);
+        engine.play("+84 |");
+        BOOST_TEST(std::fabs(getSource(engine, KeyFollow)[0] - before) < 0.001f, setUp);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(the_mixer_pans_and_smooths) {
     const float half = std::sqrt(0.5f);
     const struct {

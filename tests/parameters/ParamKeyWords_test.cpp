@@ -113,6 +113,8 @@ BOOST_AUTO_TEST_CASE(writing) {
     BOOST_TEST(engine.get("OSC1", "Tmp") == 0.25f);
     BOOST_TEST(engine.get("OSC1", "S1") == 100.0f);
     BOOST_TEST(engine.info("OSC1", "Lvl").maxValue == 10.0f);
+    run(engine, "for (int i = 0; i < 30000; i++) Osc1.Level = 0.0001 * i;"); // much, but not too much
+    BOOST_TEST(engine.get("OSC1", "Lvl") == 2.9999f, boost::test_tools::tolerance(1e-4f));
     // A preset gives its defaults to what neither it nor its scripts set.
     engine.read("#cm=OSC1\nWave=3\n<? Osc1.Level = Osc1.Wave * 2; ?>\n#cm=OSC2\n");
     BOOST_TEST(engine.get("OSC1", "Lvl") == 6.0f);

@@ -266,12 +266,14 @@ BOOST_AUTO_TEST_CASE(hostileTexts) {
     BOOST_TEST(contains(logOf({"int x; for (;;) x++;"}), "stopped machine after 100000 instruction chains\n"));
     // All sections of a text share one limit.
     BOOST_TEST(contains(logOf({"for (;;) ;", "int x = 1;"}), "\nx = 1\n"));
-    FakeKeyWords keyWords;
-    AM_ScriptMachine machine(keyWords);
-    for (int k = 0; k < 100; ++k)
-        machine.run("for (;;) ; ?>", 1);
-    machine.run("Osc.Level = 3; ?>", 1);
-    BOOST_TEST(keyWords.values["Osc.Level"][0] == 0.5f);
+    for (const std::string& section : {std::string("for (;;) ; ?>"), repeat("(", 120) + "; ?>"}) {
+        FakeKeyWords keyWords;
+        AM_ScriptMachine machine(keyWords);
+        for (int k = 0; k < 400; ++k)
+            machine.run(section, 1);
+        machine.run("Osc.Level = 3; ?>", 1);
+        BOOST_TEST(keyWords.values["Osc.Level"][0] == 0.5f);
+    }
 
     BOOST_TEST(contains(logOf({"int f(int a) return f(a); f(1); int x = 1;"}), "after 100000 instruction chains\n"));
     BOOST_TEST(contains(logOf({"int f(int a) { a++; return f(a) + f(a); } f(1); int x = 1;"}),

@@ -4,7 +4,9 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -89,6 +91,13 @@ BOOST_AUTO_TEST_CASE(presetFolders) {
     BOOST_TEST(PresetFolder::getPrevious(root, root) == nullptr);
     BOOST_TEST(PresetFolder::getPrevious(root, root->findByName("C"))->getDisplayName() == "Deep");
     BOOST_TEST(PresetFolder::getLast(root)->getDisplayName() == "Größe");
+}
+
+BOOST_AUTO_TEST_CASE(linksInCirclesEnd) {
+    Library library({});
+    for (int i = 0; i < 10; i++)
+        fs::create_directory_symlink(".", library.presets / std::to_string(i));
+    BOOST_TEST(PresetFolder::countFolders(library.open()->getPresetFolders(), true) < 100000);
 }
 
 BOOST_AUTO_TEST_CASE(presetItems) {
@@ -258,4 +267,23 @@ BOOST_AUTO_TEST_CASE(instancesTagAtTheSameTime) {
     }
     BOOST_TEST(favourites == numThreads * numPresets / 2);
     BOOST_TEST(junk == numThreads * numPresets / 2);
+}
+
+BOOST_AUTO_TEST_CASE(processesTagAtTheSameTime) {
+    Library library({});
+    constexpr int numProcesses = 3, numPresets = 20;
+    for (int i = 0; i < numProcesses * numPresets; i++)
+        ProductFolder::write(library.presets / (std::to_string(i) + ".v2o"), "");
+    for (int process = 0; process < numProcesses; process++) {
+        if (::fork() != 0)
+            continue;
+        const auto list = library.open();
+        for (int i = 0; i < numPresets; i++)
+            list->setTag(*findItem(*list, std::to_string(process * numPresets + i)), "Favourites", true);
+        ::_exit(0);
+    }
+    while (::wait(nullptr) > 0) {
+    }
+    const std::string tags = ProductFolder::read(library.presets / "Favourites.db.txt");
+    BOOST_TEST(std::count(tags.begin(), tags.end(), '\n') == 1 + numProcesses * numPresets);
 }

@@ -12,5 +12,12 @@ int main(int argc, char** argv) {
         fprintf(stderr, "%s\n", dlerror());
         return 200;
     }
-    return reinterpret_cast<int (*)(int, char**)>(entry)(argc, argv);
+    const int result = reinterpret_cast<int (*)(int, char**)>(entry)(argc, argv);
+
+    // The cases leave the folders that they work in.
+    std::error_code ignored;
+    for (const char* folder : {"test_filesystem_factory_Quillane.data", "test_platform_filesystem_Quillane.data"})
+        std::filesystem::remove_all(std::filesystem::path("tmp") / folder, ignored);
+    std::filesystem::remove("tmp", ignored); // unless it holds something else
+    return result;
 }

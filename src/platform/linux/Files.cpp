@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -10,8 +11,10 @@
 #include <fcntl.h>
 #include <memory>
 #include <strings.h>
+#include <sys/file.h>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
@@ -295,6 +298,23 @@ int replaceFile(const std::string& path, std::string_view content) {
         ::close(folder);
     }
     return 0;
+}
+
+FolderLock::FolderLock(const std::string& path) : handle(::open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    using namespace std::chrono_literals;
+    const auto end = std::chrono::steady_clock::now() + 1s;
+    while (handle >= 0 && ::flock(handle, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR) &&
+           std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(1ms);
+}
+
+FolderLock::~FolderLock() {
+    if (handle < 0)
+        return;
+    ::flock(handle, LOCK_UN); // closing leaves it locked while a forked process has the folder open too
+    ::close(handle);
+    // Who waits gets a turn before this process locks again.
+    std::this_thread::sleep_for(std::chrono::milliseconds(3));
 }
 
 } // namespace platform
