@@ -32,6 +32,7 @@ struct AM_MidiProgram;
 
 /// Positions in the engine's own preferences.
 enum AM_AudioPreference : int {
+    k_Pref_Editor = 0, // 1 makes the skin's editor available
     k_Pref_BaseLatencyBuffer = 1,
     k_Pref_ParameterDump = 2,
     k_Pref_BinaryState = 3,

@@ -122,7 +122,7 @@ void AM_AudioMan::arrangeChannels() {
     }
     meters.channelArrangement = static_cast<float>(a.code);
     if (a.outputs != before.outputs || a.passThrough != before.passThrough)
-        cutSmoother.cut();
+        cutSmoother.change(pendingOutputFrames);
 }
 
 AM_AudioMan::Block AM_AudioMan::connectArranged(int channels) const {

@@ -87,7 +87,7 @@ void AM_AudioMan::renderBlock(int channels) {
     const bool buffered = audioPreferences[k_Pref_BaseLatencyBuffer];
     if (buffered != latencyBufferInUse) {
         if (pendingOutputFrames)
-            cutSmoother.cut();
+            cutSmoother.change(0);
         clearLatencyBuffers();
     }
     latencyBufferInUse = buffered;

@@ -261,7 +261,9 @@ void AM_AudioMan::setAudioPreference(int index, int value) {
         return;
     const std::lock_guard guard(instanceLock);
     audioPreferences[index] = value;
-    if (index == k_Pref_BaseLatencyBuffer) {
+    if (index == k_Pref_Editor) {
+        pluginDescription.editorAvailable |= value == 1;
+    } else if (index == k_Pref_BaseLatencyBuffer) {
         changePlugInLatency(latency);
     } else if (index == k_Pref_ControllerSmoothing) {
         context->controllerSmoothing = value;

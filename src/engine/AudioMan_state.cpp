@@ -108,7 +108,7 @@ bool AM_AudioMan::prepareCleanStart() {
     if (resetCount++ > 0 && preparedSampleRate == context->sampleRate)
         return false;
     preparedSampleRate = context->sampleRate;
-    cutSmoother.cut();
+    cutSmoother.breakOff();
     clearLatencyBuffers();
     if (mainCircuit) {
         std::fill_n(context->secondBus, 2 * k_FramesPerSubBlock, 0.f);
