@@ -206,6 +206,20 @@ BOOST_AUTO_TEST_CASE(of_many_bytes_fit_or_are_refused) {
     engine.paraMan->setParameterValueComplex(9999, "x", 2);
 }
 
+BOOST_AUTO_TEST_CASE(of_bytes_are_saved_beside_one_that_has_none) {
+    const std::vector<AM_ParamInfo> infos = {AM_ParamInfo("None", "None", AM_Param_Data, 0, 8, 0),
+                                             AM_ParamInfo("Data", "Data", AM_Param_Data, 0, 8, 0)};
+    Fixture engine, other;
+    TestModule* module = engine.add("Mod: Module", infos);
+    TestModule* copy = other.add("Mod: Module", infos);
+    module->cells = {std::vector<char>(), {1, 2, 3, 4, 5, 6, 7, 8}};
+    engine.start();
+    other.start();
+    other.read(engine.paraMan->getStateText(nullptr));
+    BOOST_TEST(copy->cells[0] == std::vector<char>(8), boost::test_tools::per_element());
+    BOOST_TEST(copy->cells[1] == module->cells[1], boost::test_tools::per_element());
+}
+
 BOOST_AUTO_TEST_CASE(that_changed_are_reported) {
     struct Listener : AM_ParameterChangeListener {
         void reportParameterChange(int index, float value) override { heard.emplace_back(index, value); }
