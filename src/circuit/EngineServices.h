@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <mutex>
+#include <string>
 
 class AM_AudioObject;
 class AM_CircuitObject;
@@ -52,6 +53,8 @@ public:
     virtual int getAudioPreference(int index) = 0;
     virtual void setAudioPreference(int index, int value) {}
     virtual PresetAdapter* findPresetAdapter(const char* product) { return nullptr; } // null for none
+    /// What a preset that is being read gets for its own feature tags; empty when it keeps them.
+    virtual std::string getFeatureTags(bool hasOwnTags) { return {}; }
     virtual bool setPreference(const char* key, const char* value) = 0;
 
     /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency.

@@ -147,6 +147,8 @@ public:
     void setPresetFileName(const char* text);
     void registerPresetAdapter(PresetAdapter* adapter); // must live as long as the engine
     PresetAdapter* findPresetAdapter(const char* product) override;
+    virtual std::string describeFeatures() { return {}; } // tags for the present sound, from products that know any
+    std::string getFeatureTags(bool hasOwnTags) override;
     /// False when the file holds no preset; a broken NKS file throws a std::exception.
     bool loadPreset(const AM_FilePath& path);
 

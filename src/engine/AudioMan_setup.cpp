@@ -6,6 +6,7 @@
 #include "engine/InstanceRecord.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
+#include "parameters/PresetMeta.h"
 #include "storage/FilesystemFactory.h"
 
 #include <algorithm>
@@ -337,27 +338,16 @@ void AM_AudioMan::performFFT(bool inverse) {
 }
 
 int AM_AudioMan::findModSource(const char* name) {
-    static constexpr const char* aliases[][2] = {
-        {"ArpModulator", "ArpMod"}, {"Pressure", "ATouch"}, {"KeyFollow", "KeyFol"}, {"Voice", "StackVoice"},
-        {"ADSR1", "Env1"},          {"ADSR2", "Env2"},      {"ADSR3", "Env3"},       {"ADSR4", "Env4"}};
     if (!paraMan || paraMan->getModSources().empty()) {
         AM_STD::debugLog("can't not find modSource %s yet", name);
         return 0;
     }
     const auto& sources = paraMan->getModSources();
-    const auto find = [&](const char* text) {
-        const auto found = std::find_if(sources.begin(), sources.end(), [=](const AM_ModSourceRecord& record) {
-            return !std::strcmp(record.name, text);
-        });
+    const auto find = [&](const std::string& text) {
+        const auto found = std::find_if(sources.begin(), sources.end(),
+                                        [&](const AM_ModSourceRecord& record) { return text == record.name; });
         return found == sources.end() ? 0 : static_cast<int>(found - sources.begin());
     };
-    if (const int index = find(name))
-        return index;
-    for (const auto& [one, other] : aliases) {
-        if (!std::strcmp(name, one))
-            return find(other);
-        if (!std::strcmp(name, other))
-            return find(one);
-    }
-    return 0;
+    const int index = find(name);
+    return index ? index : find(getModSourceAlias(name));
 }

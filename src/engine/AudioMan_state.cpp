@@ -7,6 +7,7 @@
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
 #include "parameters/PresetAdapter.h"
+#include "storage/AudioPrefEnum.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
@@ -144,6 +145,16 @@ PresetAdapter* AM_AudioMan::findPresetAdapter(const char* product) {
         return !std::strcmp(adapter->getProductName(), product);
     });
     return found == presetAdapters.end() ? nullptr : *found;
+}
+
+/// The player chooses whether presets are tagged by themselves.
+std::string AM_AudioMan::getFeatureTags(bool hasOwnTags) {
+    const std::string tags = describeFeatures();
+    if (tags.empty())
+        return {}; // without waiting for whoever reads the preferences' file
+    const AudioPrefEnum* when = findAudioPreference("Auto Tag Features");
+    const bool isWanted = when == &AutoTag_Features::ON_LOAD || (when == &AutoTag_Features::IF_EMPTY && !hasOwnTags);
+    return isWanted ? tags : std::string();
 }
 
 bool AM_AudioMan::loadPreset(const AM_FilePath& path) {

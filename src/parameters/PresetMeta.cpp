@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Names that one source has had at different times. Secondary lists only know the envelopes.
+/// Names that one source has had at different times.
 constexpr const char* modSourceAliases[][2] = {
     {"ArpModulator", "ArpMod"}, {"Pressure", "ATouch"}, {"KeyFollow", "KeyFol"}, {"Voice", "StackVoice"},
     {"ADSR1", "Env1"},          {"ADSR2", "Env2"},      {"ADSR3", "Env3"},       {"ADSR4", "Env4"},
@@ -99,6 +99,15 @@ std::string getModuleKind(const char* shortId) {
     return kind;
 }
 
+std::string getModSourceAlias(const std::string& name, bool isSecondary) {
+    for (std::size_t i = isSecondary ? firstEnvelopeAlias : 0; i < std::size(modSourceAliases); ++i) {
+        const auto& [one, other] = modSourceAliases[i];
+        if (name == one || name == other)
+            return name == one ? other : one;
+    }
+    return name;
+}
+
 void PresetSources::start(int count) {
     if (count == 0)
         return;
@@ -129,12 +138,7 @@ int PresetSources::find(std::string name) const {
     };
     if (const int index = findName(); index >= 0)
         return index;
-    for (std::size_t i = isSecondary ? firstEnvelopeAlias : 0; i < std::size(modSourceAliases); ++i) {
-        if (name == modSourceAliases[i][0] || name == modSourceAliases[i][1]) {
-            name = modSourceAliases[i][name == modSourceAliases[i][0]];
-            break;
-        }
-    }
+    name = getModSourceAlias(name, isSecondary);
     if (name == "KeyFollow2" && !isSecondary)
         name = "KeyFollow";
     return findName();

@@ -10,6 +10,7 @@
 namespace PresetMeta {
 
 constexpr int numTexts = 6;
+constexpr int features = 4; // their place
 inline constexpr AM_CoreParam parameters[numTexts] = {k_MetaAuthor,     k_MetaDescription, k_MetaUsage,
                                                       k_MetaCategories, k_MetaFeatures,    k_MetaCharacter};
 inline constexpr std::string_view keys[numTexts] = {
@@ -30,6 +31,9 @@ Block read(std::string_view preset);
 
 /// A module's short id without its number, "VCF" for "VCF0": what presets of one module are for.
 std::string getModuleKind(const char* shortId);
+
+/// The other name of a modulation source that has had two, else the name itself. Secondary lists only know envelopes.
+std::string getModSourceAlias(const std::string& name, bool isSecondary = false);
 
 /// Translates the numbers of modulation sources in a preset into those of this engine, by the names that the preset
 /// lists.

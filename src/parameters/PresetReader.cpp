@@ -691,6 +691,11 @@ void PresetReader::setDefaults() {
         if (meta.texts[i].empty())
             manager.setCoreText(PresetMeta::parameters[i], "");
     }
+    const std::string features = engine.getFeatureTags(!meta.texts[PresetMeta::features].empty());
+    if (!features.empty()) {
+        manager.setTextBufferSizes(0, 0, 0, 0, static_cast<int>(features.size()) + 1, 0);
+        manager.setCoreText(k_MetaFeatures, features.c_str());
+    }
     if (patchVersion != 0)
         manager.setPatchVersion(patchVersion, false);
     for (const AM_ParamInfo& info : manager.infos) {

@@ -29,7 +29,7 @@ public:
     explicit PresetWriter(AM_ParaMan& manager);
     void write(const AM_ParaMan::ParamReport& report) const;
     const std::string& getChunks() const { return chunks; }
-    const std::string& getFeatures() const { return metaTexts[4]; }
+    const std::string& getFeatures() const { return metaTexts[PresetMeta::features]; }
 
 private:
     struct Parameter {

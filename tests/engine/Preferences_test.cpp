@@ -76,4 +76,23 @@ BOOST_AUTO_TEST_CASE(every_instance_begins_with_the_default_preset) {
     BOOST_TEST(second.get("Unit") == 0.25f);
 }
 
+BOOST_AUTO_TEST_CASE(presets_are_tagged_when_the_player_wants_it) {
+    const ProductFolders folders;
+    Product engine(folders);
+    engine.features = std::string(600, 'x'); // more than the usual capacity
+    const std::string own = "Bright";
+    const struct {
+        const char* when;
+        std::string ofTagged, ofUntagged;
+    } cases[] = {{"never", own, ""}, {"on load", engine.features, engine.features}, {"if empty", own, engine.features}};
+    for (const auto& c : cases) {
+        engine.setPreference("Auto Tag Features", c.when);
+        for (const bool isTagged : {true, false}) {
+            const std::string preset = (isTagged ? "/*@meta Features: '" + own + "' */\n" : "") + "#cm=Mod\nUnit=1\n";
+            engine.setStateInfo(preset.data(), static_cast<int>(preset.size()), false);
+            BOOST_TEST(engine.getParaMan()->getCoreText(k_MetaFeatures) == (isTagged ? c.ofTagged : c.ofUntagged));
+        }
+    }
+}
+
 BOOST_AUTO_TEST_SUITE_END()

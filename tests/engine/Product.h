@@ -58,6 +58,7 @@ public:
     }
     ~Product() override { setHostCallback(nullptr, nullptr); }
     void createModules() override { addToMainLoop(new Knobs(this)); }
+    std::string describeFeatures() override { return features; }
 
     float get(const char* parameter, const char* module = "Mod") {
         return getParameterValue(getParameterIndex(module, parameter), false);
@@ -81,6 +82,7 @@ public:
     }
 
     std::vector<int> changedParameters; // that the host heard of
+    std::string features;
 
 private:
     void hear(int type, int value) {
