@@ -62,6 +62,15 @@ void AM_AudioObject::configure(int flags, int parameters, int channels, int modO
     numModBuffers = modBuffers;
 }
 
+void AM_AudioObject::configure(int flags, std::span<AM_ParamInfo> table, int channels, int modOutputs, int modBuffers) {
+    configure(flags, static_cast<int>(table.size()), channels, modOutputs, modBuffers);
+    parameterTable = table;
+}
+
+AM_ParamInfo* AM_AudioObject::getParameterInfo(int index) {
+    return index >= 0 && index < static_cast<int>(parameterTable.size()) ? &parameterTable[index] : nullptr;
+}
+
 void AM_AudioObject::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     const auto takeNumbers = [data](int& first, int count) {
         int& counter = *static_cast<int*>(data);

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <memory>
+#include <span>
 
 class AM_AudioObjectMethod;
 class AM_EngineServices;
@@ -46,7 +47,7 @@ public:
     // What a module declares
     virtual int getStateSize() = 0;          // bytes per instance and voice
     virtual int getParameterBlockSize() = 0; // bytes
-    virtual AM_ParamInfo* getParameterInfo(int index) { return nullptr; }
+    virtual AM_ParamInfo* getParameterInfo(int index);
     virtual int getParameterValueNames(int index, const AM_ValueName*& names) { return 0; }
     virtual void* getParameterPointer(int index) { return nullptr; } // a float, or an int32 for kind 0
     virtual void* getParameterData(int index) { return nullptr; }
@@ -150,6 +151,8 @@ public:
 protected:
     /// Called by every constructor. typeFlags are added to those the object has.
     void configure(int typeFlags, int numParameters, int numChannels, int numModOutputs, int numModBuffers);
+    /// The same for a module whose parameters stand in a table.
+    void configure(int typeFlags, std::span<AM_ParamInfo> table, int numChannels, int numModOutputs, int numModBuffers);
 
     AM_EngineServices* owner;
     char name[32];
@@ -179,6 +182,7 @@ protected:
 private:
     static void defaultProcess(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
 
+    std::span<AM_ParamInfo> parameterTable;
     float* testValue = nullptr;
     AM_SharedMemoryRecord* sharedMemory = nullptr;
     std::unique_ptr<std::array<char, 128>> blockA; // what messages 12 and 41 left

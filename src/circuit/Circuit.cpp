@@ -25,10 +25,6 @@ const AM_ParamInfo k_SelectorPort = AM_ParamInfo("CrcR", "Circuit Routing", 0, 0
 const AM_ParamInfo k_BypassPort = AM_ParamInfo("", "", 0, 0, 1, 1).withFlags(0x84);
 const AM_ParamInfo k_SyncTriggerPort = AM_ParamInfo("CiTr", "Sync Trigger", 0, 0, 1, 1).withFlags(0x104);
 
-int roundUpTo16(size_t bytes) {
-    return static_cast<int>((bytes + 15) & ~size_t{15});
-}
-
 /// The smooth approach of a controller source: faster the further away it is.
 float getCurvedStep(float distance, float secondsPerFrame) {
     const float slowness = (1.05f - std::abs(distance)) * 0.5f;
@@ -82,14 +78,6 @@ int AM_CircuitObject::removeControllerPorts() {
 void AM_CircuitObject::addSelectorPort(int choices) {
     selectorChoices = choices;
     ++numParameters;
-}
-
-int AM_CircuitObject::getStateSize() {
-    return roundUpTo16(sizeof(State));
-}
-
-int AM_CircuitObject::getParameterBlockSize() {
-    return roundUpTo16(sizeof(Parameters));
 }
 
 void AM_CircuitObject::reset(AM_ProcessContext& context) {
@@ -351,10 +339,10 @@ void AM_CircuitObject::writeControllerSourcesSimply(int firstChunk, int numChunk
         const float target = state.target[source];
         float current = state.current[source];
         const float distance = target - current;
-        if (distance == 0)
-            continue;
         float& step = state.step[source];
-        if (step == 0)
+        if (distance == 0)
+            step = 0;
+        else if (step == 0)
             step = getCurvedStep(distance, context.secondsPerFrameFloat);
         if (wouldPass(current + steps * step, target, distance)) {
             current = target;

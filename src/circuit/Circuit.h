@@ -26,8 +26,8 @@ public:
     void setModule(const char* moduleName, int inputChannel, int outputChannel);
 
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
-    int getStateSize() override;
-    int getParameterBlockSize() override;
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
     AM_ParamInfo* getParameterInfo(int index) override;
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void* getParameterPointer(int index) override;

@@ -30,7 +30,7 @@ void sampleDelay::clear() {
 
 void sampleDelay::set(int inLen, int newmask) {
     AM_ASSERT(inLen >= 0);
-    AM_ASSERT(newmask <= max);
+    AM_ASSERT(newmask < max);
     if (newmask >= 0) {
         const bool foundZero = (newmask & (newmask + 1)) != 0; // below a set bit
         AM_ASSERT(!foundZero);

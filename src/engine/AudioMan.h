@@ -2,6 +2,7 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "engine/CutSmoother.h"
 #include "engine/MidiEvent.h"
 #include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
@@ -10,6 +11,7 @@
 #include "parameters/ParaMan.h"
 #include "platform/Timer.h"
 
+#include <array>
 #include <atomic>
 #include <functional>
 #include <memory>
@@ -30,6 +32,7 @@ struct AM_MidiProgram;
 
 /// Positions in the engine's own preferences.
 enum AM_AudioPreference : int {
+    k_Pref_Editor = 0, // 1 makes the skin's editor available
     k_Pref_BaseLatencyBuffer = 1,
     k_Pref_ParameterDump = 2,
     k_Pref_BinaryState = 3,
@@ -209,9 +212,9 @@ private:
     };
     /// Which host channels the engine renders, and which go past it.
     struct Arrangement {
-        int inputs[k_MaxHostChannels];  // by bus row: a host input, or -1
-        int outputs[k_MaxHostChannels]; // by host output: a bus row, or -1
-        bool passThrough[k_MaxHostChannels];
+        int inputs[k_MaxHostChannels];                // by bus row: a host input, or -1
+        std::array<int, k_MaxHostChannels> outputs{}; // by host output: a bus row, or -1
+        std::array<bool, k_MaxHostChannels> passThrough{};
         float positions[k_MaxHostChannels];
         int code;
     };
@@ -228,6 +231,7 @@ private:
     // Set-up
     void layOutMemory();
     void createInterCom();
+    void tellHost(int type, int value); // at once
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);
 
     // MIDI learn and programs
@@ -300,6 +304,7 @@ private:
     bool latencyBufferInUse = false;
     std::atomic<bool> latencyBufferForced{false}; // which preferences and editor don't know yet
     float outputGain = 0;
+    CutSmoother cutSmoother;
     std::atomic<int> renderMode{-1};
     std::atomic<bool> controllerSourcesInvalid{false};
     std::atomic<bool> bypassed{false};

@@ -26,6 +26,7 @@ constexpr int k_BypassDelaySamples = 4096;
 /// Run before every block: the layout parameters and the host's buffers may have changed.
 void AM_AudioMan::arrangeChannels() {
     Arrangement& a = arrangement;
+    const Arrangement before = a;
     int inputCount = 0, outputCount = 0;
     for (int i = 0; i < k_MaxHostChannels; ++i) {
         a.inputs[i] = context->inputs[i] ? i : -1;
@@ -120,6 +121,8 @@ void AM_AudioMan::arrangeChannels() {
         renderPair((layout - k_Layout_Stereo12) * 2);
     }
     meters.channelArrangement = static_cast<float>(a.code);
+    if (a.outputs != before.outputs || a.passThrough != before.passThrough)
+        cutSmoother.change(pendingOutputFrames);
 }
 
 AM_AudioMan::Block AM_AudioMan::connectArranged(int channels) const {

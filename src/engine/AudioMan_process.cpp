@@ -48,6 +48,7 @@ void AM_AudioMan::process() {
         bypassEntered = false;
         renderBlock(channels);
     }
+    cutSmoother.process(context->outputs, frames);
     measureLevels(outputMeters, context->outputs, channels, meters.outputLevelDB, meters.outputPeakDB);
     holdOutputPeak();
     meters.midiActivity = midiArrived.exchange(false) ? 1 : meters.midiActivity * 0.97f;
@@ -56,12 +57,14 @@ void AM_AudioMan::process() {
     paraMan->setCpuLoad(static_cast<float>(stopWatch->getCpuLoad()));
 }
 
-/// Silence. The block's events are dropped, so the notes that sound are released first.
+/// Silence. The block's events are dropped, so the notes that sound are released first, and none of their sound is
+/// left for the bypass's end.
 void AM_AudioMan::enterBypass() {
     if (!bypassEntered) {
-        clearLatencyBuffers();
         if (nextReceiver)
             nextReceiver->receiveMidiEvent(AM_Midi_AllNotesOff, 0, 123, 0, 0);
+        resetCount = 0;
+        prepareCleanStart();
     }
     bypassEntered = true;
     silenceOutputs();
@@ -82,8 +85,11 @@ void AM_AudioMan::renderBlock(int channels) {
     if (!audioPreferences[k_Pref_BaseLatencyBuffer] && context->numFrames % k_FramesPerChunk)
         requireLatencyBuffer();
     const bool buffered = audioPreferences[k_Pref_BaseLatencyBuffer];
-    if (buffered != latencyBufferInUse)
+    if (buffered != latencyBufferInUse) {
+        if (pendingOutputFrames)
+            cutSmoother.change(0);
         clearLatencyBuffers();
+    }
     latencyBufferInUse = buffered;
 
     const int stateLoads = stateLoadCounter;
@@ -99,7 +105,7 @@ void AM_AudioMan::renderBlock(int channels) {
         silenceOutputs();
         resetCount = 0;
         resetting = true;
-        reset();
+        prepareCleanStart(); // the timer tells the host, which the engine's lock mustn't keep waiting
         resetting = false;
     }
 }

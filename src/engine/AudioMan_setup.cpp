@@ -219,6 +219,11 @@ void AM_AudioMan::setHostCallback(HostCallback callback, void* userData) {
 }
 
 void AM_AudioMan::callHostCallback(int type, int value) {
+    if (initState == 2 && !paraMan->holdHostCall(type, value))
+        tellHost(type, value);
+}
+
+void AM_AudioMan::tellHost(int type, int value) {
     const HostCallback callback = hostCallback;
     if (callback && initState == 2)
         callback(type, value, hostCallbackData);
@@ -256,7 +261,9 @@ void AM_AudioMan::setAudioPreference(int index, int value) {
         return;
     const std::lock_guard guard(instanceLock);
     audioPreferences[index] = value;
-    if (index == k_Pref_BaseLatencyBuffer) {
+    if (index == k_Pref_Editor) {
+        pluginDescription.editorAvailable |= value == 1;
+    } else if (index == k_Pref_BaseLatencyBuffer) {
         changePlugInLatency(latency);
     } else if (index == k_Pref_ControllerSmoothing) {
         context->controllerSmoothing = value;
@@ -285,7 +292,7 @@ void AM_AudioMan::sendLatencyToHost() {
         return;
     const int reported = std::atomic_ref(pluginDescription.latencySamples).load();
     AM_STD::debugLog("sending latency to host... %d", reported);
-    AM_AudioMan::callHostCallback(3, reported); // not virtual: a tick may come while a product is being destroyed
+    tellHost(3, reported);
 }
 
 void AM_AudioMan::onTimer() {

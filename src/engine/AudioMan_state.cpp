@@ -90,8 +90,12 @@ void AM_AudioMan::refreshState() {
     setStateInfo(state.data(), static_cast<int>(state.size()), true);
 }
 
-/// Run by wrappers after a new sample rate.
+/// Run by wrappers after a new sample rate, and whenever the host starts to play through the engine.
 void AM_AudioMan::reset() {
+    {
+        const std::lock_guard guard(instanceLock);
+        cutSmoother.restart();
+    }
     if (prepareCleanStart() && initState == 2)
         sendLatencyToHost();
 }
@@ -104,6 +108,7 @@ bool AM_AudioMan::prepareCleanStart() {
     if (resetCount++ > 0 && preparedSampleRate == context->sampleRate)
         return false;
     preparedSampleRate = context->sampleRate;
+    cutSmoother.breakOff();
     clearLatencyBuffers();
     if (mainCircuit) {
         std::fill_n(context->secondBus, 2 * k_FramesPerSubBlock, 0.f);

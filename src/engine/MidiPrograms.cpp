@@ -82,7 +82,9 @@ bool AM_AudioMan::setMidiProgram(int program, char* name) {
         return false;
     if (name)
         AM_STD::sprintv({name, maxName + 2}, "%s", found->name);
+    const std::lock_guard guard(instanceLock);
     parameterInterface->applyParameterList(found->values);
+    cutSmoother.change(pendingOutputFrames); // notes that sound go on with other values
     return true;
 }
 

@@ -160,28 +160,27 @@ int noteName(char* target, int note) {
 
 namespace {
 
+/// Reads what follows a '%': the specifier, 'f' for every precision, or 0 when there is none.
+char readSpecifier(const char*& format) {
+    if (*format == '.') {
+        const FormatPrecision precision = readPrecision(format + 1);
+        format = precision.end;
+        return precision.digits < 0 ? 0 : 'f';
+    }
+    return *format && strchr("MXcdmuxSfsv", *format) ? *format++ : 0;
+}
+
 /// Calls take(specifier) for each argument that the format names, in order, until it returns false.
 template <class Take> void forEachArgument(const char* format, Take&& take) {
     while (format && *format) {
         if (*format++ != '%')
             continue;
-        char specifier = *format;
-        if (specifier == '%') {
+        if (*format == '%') {
             ++format;
             continue;
         }
-        if (specifier == '.') {
-            const FormatPrecision precision = readPrecision(format + 1);
-            format = precision.end;
-            if (precision.digits < 0)
-                continue;
-            specifier = 'f';
-        } else if (specifier && strchr("MXcdmuxSfsv", specifier)) {
-            ++format;
-        } else {
-            continue;
-        }
-        if (!take(specifier))
+        const char specifier = readSpecifier(format);
+        if (specifier && !take(specifier))
             return;
     }
 }
@@ -459,23 +458,14 @@ int SScanf_va(const char* text, const char* format, AM_VarArgs targets) {
             ++text;
             continue;
         }
-        char specifier = *++format;
-        if (specifier == '%') {
+        if (*++format == '%') {
             ++format;
             ++text;
             continue;
         }
-        if (specifier == '.') {
-            const FormatPrecision precision = readPrecision(format + 1);
-            format = precision.end;
-            if (precision.digits < 0)
-                continue;
-            specifier = 'f';
-        } else if (specifier && strchr("MXcdmuxSfsv", specifier)) {
-            ++format;
-        } else {
+        const char specifier = readSpecifier(format);
+        if (!specifier)
             continue;
-        }
         while (isBlank(*text))
             ++text;
         const AM_ScanTarget* target = static_cast<const AM_ScanTarget*>(targets.getNextPtr());

@@ -25,11 +25,7 @@ constexpr double secondsForBothLines = 0.4;
 } // namespace
 
 AM_Chorus::AM_Chorus(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
-    configure(AM_Type_Bypassable | AM_Type_PerChannel, std::size(table), 2, 0, 0);
-}
-
-AM_ParamInfo* AM_Chorus::getParameterInfo(int index) {
-    return index >= 0 && index < numParameters ? &table[index] : nullptr;
+    configure(AM_Type_Bypassable | AM_Type_PerChannel, table, 2, 0, 0);
 }
 
 void* AM_Chorus::getParameterPointer(int index) {

@@ -12,7 +12,6 @@ public:
 
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
-    AM_ParamInfo* getParameterInfo(int index) override;
     void* getParameterPointer(int index) override;
     AM_ProcessFunction getProcessFunction() override { return render; }
     void prepare() override;

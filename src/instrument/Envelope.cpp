@@ -37,11 +37,7 @@ int countGroups(double seconds, double sampleRate) {
 } // namespace
 
 AM_Envelope::AM_Envelope(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
-    configure(AM_Type_VoiceEventReceiver | AM_Type_ModSource, std::size(table), 0, 1, 1);
-}
-
-AM_ParamInfo* AM_Envelope::getParameterInfo(int index) {
-    return index >= 0 && index < numParameters ? &table[index] : nullptr;
+    configure(AM_Type_VoiceEventReceiver | AM_Type_ModSource, table, 0, 1, 1);
 }
 
 int AM_Envelope::getParameterValueNames(int index, const AM_ValueName*& names) {

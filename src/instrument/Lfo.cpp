@@ -81,8 +81,8 @@ float randomSwing() {
 AM_Lfo::AM_Lfo(AM_EngineServices* owner, const char* name, bool perVoice, bool threeOutputs)
     : AM_AudioObject(owner, name), perVoice(perVoice), threeOutputs(threeOutputs) {
     const int outputs = threeOutputs ? 3 : 1;
-    configure(AM_Type_Bypassable | AM_Type_VoiceEventReceiver | AM_Type_ModSource, perVoice ? 12 : 6, 0, outputs,
-              outputs);
+    configure(AM_Type_Bypassable | AM_Type_VoiceEventReceiver | AM_Type_ModSource,
+              std::span(table).first(perVoice ? 12 : 6), 0, outputs, outputs);
     if (perVoice) {
         std::copy(std::begin(voiceTable), std::end(voiceTable), table.begin());
         if (std::strchr(this->name + 1, '1')) { // the first of its kind is the vibrato under the modulation wheel
@@ -98,10 +98,6 @@ AM_Lfo::AM_Lfo(AM_EngineServices* owner, const char* name, bool perVoice, bool t
     }
     if (threeOutputs)
         table[k_Wave] = symmetryRow;
-}
-
-AM_ParamInfo* AM_Lfo::getParameterInfo(int index) {
-    return index >= 0 && index < numParameters ? &table[index] : nullptr;
 }
 
 int AM_Lfo::getParameterValueNames(int index, const AM_ValueName*& names) {

@@ -21,7 +21,6 @@ public:
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
-    AM_ParamInfo* getParameterInfo(int index) override;
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void* getParameterPointer(int index) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;

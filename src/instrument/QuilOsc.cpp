@@ -152,14 +152,10 @@ struct QuilOsc::Tables {
 };
 
 QuilOsc::QuilOsc(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
-    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, std::size(table), 1, 0, 0);
+    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, table, 1, 0, 0);
 }
 
 QuilOsc::~QuilOsc() = default;
-
-AM_ParamInfo* QuilOsc::getParameterInfo(int index) {
-    return index >= 0 && index < numParameters ? &table[index] : nullptr;
-}
 
 void* QuilOsc::getParameterPointer(int index) {
     Parameters& p = *static_cast<Parameters*>(getParameterBlock());

@@ -14,7 +14,6 @@ public:
 
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
-    AM_ParamInfo* getParameterInfo(int index) override;
     void* getParameterPointer(int index) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override { return render; }

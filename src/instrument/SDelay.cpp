@@ -36,7 +36,7 @@ int getDelay(int sync, int lineLength, const AM_ProcessContext& context) {
 } // namespace
 
 AM_SDelay::AM_SDelay(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
-    configure(AM_Type_Bypassable | AM_Type_PerChannel, std::size(table), 2, 0, 0);
+    configure(AM_Type_Bypassable | AM_Type_PerChannel, table, 2, 0, 0);
 }
 
 void AM_SDelay::addWriteHead(AM_AudioObject* head) {
@@ -47,10 +47,6 @@ void AM_SDelay::addWriteHead(AM_AudioObject* head) {
 int AM_SDelay::getLinkedObjects(AM_AudioObject**& objects) {
     objects = writeHeads.data();
     return static_cast<int>(writeHeads.size());
-}
-
-AM_ParamInfo* AM_SDelay::getParameterInfo(int index) {
-    return index >= 0 && index < numParameters ? &table[index] : nullptr;
 }
 
 int AM_SDelay::getParameterValueNames(int index, const AM_ValueName*& names) {

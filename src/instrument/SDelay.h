@@ -17,7 +17,6 @@ public:
 
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
-    AM_ParamInfo* getParameterInfo(int index) override;
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void* getParameterPointer(int index) override;
     AM_ProcessFunction getProcessFunction() override { return render; }

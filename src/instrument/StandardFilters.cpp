@@ -38,11 +38,7 @@ VF sine(VF w) {
 } // namespace
 
 AM_StandardFilters::AM_StandardFilters(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
-    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, std::size(table), 1, 0, 0);
-}
-
-AM_ParamInfo* AM_StandardFilters::getParameterInfo(int index) {
-    return index >= 0 && index < numParameters ? &table[index] : nullptr;
+    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, table, 1, 0, 0);
 }
 
 int AM_StandardFilters::getParameterValueNames(int index, const AM_ValueName*& names) {

@@ -2,6 +2,7 @@
 
 #include "nks/Exception.h"
 #include "nks/NKS_Data.h"
+#include "platform/Files.h"
 #include "platform/MemoryFile.h"
 
 #include <libgig/RIFF.h>
@@ -113,7 +114,16 @@ void NKS_File::write(std::string path) {
     writeChunk("NICA", nicaVersion, data->controllerAssignment);
     writeChunk("PLID", plidVersion, data->pluginInfo);
     writeBody(getChunk("PCHK"), pchkVersion, data->pluginState);
-    file->Save(path);
+    // The library would write into the old file, and leave a piece of the new one when the disk is full.
+    const platform::MemoryFile memory;
+    file->Save(memory.getPath());
+    file->SetFileName(path);
+    std::string content;
+    int error = memory.read(content);
+    if (!error)
+        error = platform::replaceFile(path, content);
+    if (error)
+        throw RIFF::Exception("Can't write \"%s\": %s", path.c_str(), std::strerror(error));
 }
 
 void NKS_File::load(std::string_view content, NKS_Data& data) {

@@ -3,29 +3,17 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "nks/NKS_Data.h"
+#include "storage/MetaBlock.h"
 
 #include <algorithm>
-#include <string_view>
 
 using AM_STD::debugLog;
 
 std::string NKS_PresetConverter::getMetaValue(const char* key, const char* presetText) {
-    const std::string_view text = presetText;
-    size_t position = text.find("@meta");
-    if (position != text.npos)
-        position = text.find(key, position);
-    if (position == text.npos)
+    const auto known = std::find(MetaBlock::keys.begin(), MetaBlock::keys.end(), key);
+    if (known == MetaBlock::keys.end())
         return "";
-    position += std::string_view(key).size();
-    while (position < text.size() && (text[position] <= ' ' || text[position] & 0x80))
-        ++position;
-    if (position == text.size() || text[position] != '\'')
-        return "";
-    const size_t start = position + 1;
-    size_t end = text.find('\'', start);
-    while (end != text.npos && text[end - 1] == '\\')
-        end = text.find('\'', end + 1);
-    return end == text.npos ? "" : std::string(text.substr(start, end - start));
+    return std::string(MetaBlock(presetText).texts[known - MetaBlock::keys.begin()]);
 }
 
 static NKS_Names splitList(const std::string& text, char delimiter, bool dropEmpty) {

@@ -2,10 +2,10 @@
 
 namespace {
 
-const AM_ValueName swingBases[] = {
-    {"1/64"},     {"1/32"},     {"1/16"},    {"1/8"},     {"1/4"},      {"1/2"},      {"1/1"},     {"1/32 dot"},
-    {"1/16 dot"}, {"1/8 dot"},  {"1/4 dot"}, {"1/2 dot"}, {"1/16 trip"}, {"1/8 trip"}, {"1/4 trip"}, {"1/2 trip"},
-    {"1/1 trip"}, {"2/1"},      {"3/1"},     {"4/1"},     {"5/1"},      {"6/1"},      {"7/1"},     {"8/1"}};
+const AM_ValueName swingBases[] = {{"1/64"},      {"1/32"},     {"1/16"},     {"1/8"},      {"1/4"},      {"1/2"},
+                                   {"1/1"},       {"1/32 dot"}, {"1/16 dot"}, {"1/8 dot"},  {"1/4 dot"},  {"1/2 dot"},
+                                   {"1/16 trip"}, {"1/8 trip"}, {"1/4 trip"}, {"1/2 trip"}, {"1/1 trip"}, {"2/1"},
+                                   {"3/1"},       {"4/1"},      {"5/1"},      {"6/1"},      {"7/1"},      {"8/1"}};
 const AM_ValueName patchFormats[] = {{"native"}, {"v2o"}, {"v2o extended"}};
 const AM_ValueName patchCompressions[] = {{"all modules"}, {"active only"}};
 const AM_ValueName channelLayouts[] = {{"auto/surround"}, {"multichannel"}, {"stereo 1+2"}, {"stereo 3+4"},

@@ -2,6 +2,7 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
@@ -426,8 +427,9 @@ void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
     }
     if (resetDefaults) {
         for (int i : waiting) {
-            values[i] = infos[i].defaultValue;
-            *static_cast<int32_t*>(cells[i]) = static_cast<int32_t>(infos[i].defaultValue);
+            std::atomic_ref(values[i]).store(infos[i].defaultValue, std::memory_order_relaxed);
+            std::atomic_ref(*static_cast<int32_t*>(cells[i]))
+                .store(static_cast<int32_t>(infos[i].defaultValue), std::memory_order_relaxed);
         }
     }
     for (int word = 0; word < 2; word++)
@@ -545,6 +547,6 @@ void AM_ParaMan::applyPublishedParameters(CustomParamTable& table) {
         infos[parameter].automationIndex = i;
         const std::string name = table.getNameFromPublished(i);
         if (!name.empty())
-            setName(infos[parameter].name, name.substr(0, 22));
+            setName(infos[parameter].name, cutText(name, 22));
     }
 }

@@ -150,6 +150,8 @@ public:
     bool readSetting(const char* text, int size, int mode) override;
     /// Tells the host what a reading has changed. Without the engine's lock: the host may wait for its audio thread.
     void releaseHostCalls();
+    /// True when the call has to wait for that, or is none of the host's business.
+    bool holdHostCall(int type, int value);
     /// A script of the preset being read has set it: it won't take its default.
     void markAsMentioned(int index) { unmentioned[index] = false; }
     int getReadPosition() const { return readPosition; }
@@ -201,7 +203,7 @@ private:
     void advanceRamps();
     void assignAutomationIndexes();
     void readModulePreset(int module, const char* text);
-    void callHost(int type, int value); // held back while a preset is being read
+    void callHost(int type, int value);
     void dumpState(const std::string& state);
     AM_AudioObject* getOwnerOf(const AM_ParamInfo& info);
 

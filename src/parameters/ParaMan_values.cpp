@@ -110,6 +110,8 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
         module->parameterChanged(info->indexInModule, value, sampleRate);
         if (info->type == AM_Param_Reference)
             store(values[index], value);
+        if (info->type == AM_Param_Integer && module->getTypeFlags() & AM_Type_Circuit)
+            updateModSourceUsage(false); // it may have switched a module that listens to sources
     }
     if (module && info->has(AM_ParamFlag_RefreshProcess))
         sendMessage(0, AM_Message_RefreshProcess, module->getObjectIndex(), module->getParameterBlock());
@@ -123,7 +125,7 @@ float AM_ParaMan::clampValue(const AM_ParamInfo& info, float value) const {
     if (value >= info.minValue)
         return value;
     if (std::strcmp(info.name, "Revision") == 0)
-        AM_STD::debugLog("Preset for rev %d loaded into rev %d, %s", static_cast<int>(value),
+        AM_STD::debugLog("Preset for rev %d loaded into rev %d, %s", static_cast<int>(std::max(-1e9f, value)),
                          static_cast<int>(info.minValue), info.name);
     else
         AM_STD::debugLog("value < params_Info[ id ].minValue %s %f < %f", info.name, value, info.minValue);
@@ -385,6 +387,7 @@ void AM_ParaMan::setParameterLock(const char* subject, const char* payload) {
 // --- The list that MIDI programs keep: records of {uint16 length, uint16 id, payload padded to 4 bytes}
 
 std::vector<char> AM_ParaMan::getParameterList() {
+    std::lock_guard guard(owner->getInstanceLock());
     std::vector<char> list;
     list.reserve(16384);
     appendRecord(list, k_ListHeader, &context->patchVersion, 4);

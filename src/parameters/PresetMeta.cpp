@@ -19,10 +19,6 @@ std::string withoutBlanks(std::string text) {
     return text;
 }
 
-bool isBlank(char c) {
-    return static_cast<unsigned char>(c) <= ' ';
-}
-
 } // namespace
 
 std::string PresetMeta::escape(const std::string& text, int which) {
@@ -56,39 +52,13 @@ std::string PresetMeta::unescape(std::string_view text, int which) {
 }
 
 PresetMeta::Block PresetMeta::read(std::string_view preset) {
-    constexpr std::string_view mark = "@meta";
+    const MetaBlock source(preset);
     Block block;
-    std::size_t position = preset.find(mark);
-    if (position == std::string_view::npos)
-        return block;
-    std::array<bool, numTexts> isRead{};
-    // Keys count outside of the quoted texts only, as a text may well say "Usage:".
-    for (position += mark.size(); position < preset.size() && !preset.substr(position).starts_with("*/");) {
-        int which = 0;
-        while (which < numTexts && (isRead[which] || !preset.substr(position).starts_with(keys[which])))
-            ++which;
-        if (which == numTexts) {
-            ++position;
-            continue;
-        }
-        isRead[which] = true;
-        position += keys[which].size();
-        while (position < preset.size() && isBlank(preset[position]))
-            ++position;
-        if (position == preset.size() || preset[position] != '\'')
-            continue;
-        const std::size_t begin = position + 1;
-        std::size_t end = preset.find('\'', begin);
-        while (end != std::string_view::npos && end > begin && preset[end - 1] == '\\')
-            end = preset.find('\'', end + 1);
-        if (end == std::string_view::npos)
-            continue;
-        const std::string_view text = preset.substr(begin, end - begin);
-        block.texts[which] = unescape(text, which);
-        block.hasTexts = block.hasTexts || !text.empty();
-        position = end + 1;
+    block.end = source.end;
+    for (int i = 0; i < numTexts; ++i) {
+        block.texts[i] = unescape(source.texts[i], i);
+        block.hasTexts = block.hasTexts || !source.texts[i].empty();
     }
-    block.end = std::min(position + 2, preset.size());
     return block;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "parameters/ParaMan.h"
+#include "storage/MetaBlock.h"
 
 #include <array>
 #include <string>
@@ -9,12 +10,11 @@
 /// The texts at the head of a preset: who made it, what it is, and the tags by which the browser finds it.
 namespace PresetMeta {
 
-constexpr int numTexts = 6;
+inline constexpr auto& keys = MetaBlock::keys;
+constexpr int numTexts = keys.size();
 constexpr int features = 4; // their place
 inline constexpr AM_CoreParam parameters[numTexts] = {k_MetaAuthor,     k_MetaDescription, k_MetaUsage,
                                                       k_MetaCategories, k_MetaFeatures,    k_MetaCharacter};
-inline constexpr std::string_view keys[numTexts] = {
-    "Author:", "Description:", "Usage:", "Categories:", "Features:", "Character:"};
 
 /// A text as it stands between the quotes: without anything that would end it or the whole block.
 std::string escape(const std::string& text, int which);

@@ -721,16 +721,18 @@ bool AM_ParaMan::readSetting(const char* text, int size, int mode) {
 }
 
 void AM_ParaMan::callHost(int type, int value) {
-    {
-        std::lock_guard guard(owner->getInstanceLock());
-        if (immediateMark) // a MIDI program: whoever selects one tells the host
-            return;
-        if (stateInfoLevel >= 0) {
-            heldHostCalls.emplace_back(type, value);
-            return;
-        }
-    }
-    owner->callHostCallback(type, value);
+    if (!holdHostCall(type, value))
+        owner->callHostCallback(type, value);
+}
+
+bool AM_ParaMan::holdHostCall(int type, int value) {
+    std::lock_guard guard(owner->getInstanceLock());
+    if (immediateMark) // a MIDI program: whoever selects one tells the host
+        return true;
+    if (stateInfoLevel < 0)
+        return false;
+    heldHostCalls.emplace_back(type, value);
+    return true;
 }
 
 void AM_ParaMan::releaseHostCalls() {

@@ -17,9 +17,6 @@ using SoundInfo = SoundInfoChunkProperty;
 template <class Body> void guarded(Body body) {
     try {
         body();
-    } catch (const AM_Exception& exception) {
-        AM_STD::debugLog("uncaught exception: %s", exception.what());
-        BOOST_CHECK(false);
     } catch (const std::exception& exception) {
         AM_STD::debugLog("uncaught exception: %s", exception.what());
         BOOST_CHECK(false);

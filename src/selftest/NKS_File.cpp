@@ -1,7 +1,6 @@
 #include "nks/NKS_File.h"
 
 #include "foundation/Log.h"
-#include "nks/Exception.h"
 #include "nks/NKS_Data.h"
 
 #include <boost/test/unit_test.hpp>
@@ -78,9 +77,6 @@ BOOST_AUTO_TEST_CASE(NKS_File_readWrite) {
             BOOST_CHECK(formScatchDataLoad.toString().length() == formScatchData.toString().length());
         }
         remove(path.c_str());
-    } catch (const AM_Exception& exception) {
-        AM_STD::debugLog("uncaught exception: %s", exception.what());
-        BOOST_CHECK(false);
     } catch (const std::exception& exception) {
         AM_STD::debugLog("uncaught exception: %s", exception.what());
         BOOST_CHECK(false);

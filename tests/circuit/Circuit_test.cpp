@@ -166,6 +166,20 @@ BOOST_AUTO_TEST_CASE(controllers_become_modulation_sources) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(resting_controllers_fill_calls_of_any_length) {
+    for (int mode : {0, 1}) {
+        SmallEngine engine;
+        engine.root.setProcessMode(mode);
+        engine.start();
+        engine.context.firstMidiReceiver->receiveMidiEvent(AM_Midi_ModWheel, 0, 1, 1, 0);
+        for (int i = 0; i < 100; ++i)
+            engine.render(0, 1);
+        engine.render(0, 4);
+        BOOST_TEST(std::vector(engine.context.getModulationRow(1), engine.context.getModulationRow(2)) ==
+                   std::vector<float>(16, 1));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(routes_move_a_parameter_only_while_the_modules_run) {
     struct Probe : Constant {
         using Constant::Constant;

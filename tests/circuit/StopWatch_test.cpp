@@ -1,5 +1,5 @@
 #include "circuit/StopWatch.h"
-#include "foundation/Log.h"
+#include "support/CapturedLog.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -13,8 +13,6 @@ constexpr double sampleRate = 44100;
 void sleep(int milliseconds) {
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }
-
-std::string heard;
 
 } // namespace
 
@@ -43,13 +41,11 @@ BOOST_AUTO_TEST_CASE(load_is_an_average_over_the_last_64000_frames) {
 
 BOOST_AUTO_TEST_CASE(partners_drive_the_last_watch) {
     AM_StopWatch last(nullptr, "last"), first(nullptr, "first", AM_StopWatch::Start, &last);
-    heard.clear();
-    AM_STD::setLogListener([](const char* text) { heard += text; });
+    CapturedLog log;
     first.measure(AM_StopWatch::Stop, 64, sampleRate);
     first.measure(AM_StopWatch::Start, 64, sampleRate);
     last.measure(AM_StopWatch::Start, 64, sampleRate);
-    AM_STD::setLogListener(nullptr);
-    BOOST_TEST(heard == "StopWatch last stopped while idle\nStopWatch last started while running\n");
+    BOOST_TEST(log.take() == "StopWatch last stopped while idle\nStopWatch last started while running\n");
 }
 
 BOOST_AUTO_TEST_CASE(a_plain_watch_runs_from_the_start) {

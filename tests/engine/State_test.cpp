@@ -15,7 +15,13 @@ public:
     AM_ParamInfo* getParameterInfo(int) override { return &info; }
     void* getParameterPointer(int) override { return &value; }
     void prepare() override { ++prepared; }
+    void receiveMessage(AM_Object* sender, int message, int number, void* data) override {
+        AM_AudioObject::receiveMessage(sender, message, number, data);
+        if (message == AM_Message_PresetRevision && number > 0 && convertsPresets)
+            setParameter(0, 2 * getParameter(0), true);
+    }
 
+    bool convertsPresets = false;
     AM_ParamInfo info{"Val", "Value", AM_Param_Continuous, 0, 10, 0};
     float value = 0;
     int prepared = 0;
@@ -109,6 +115,10 @@ BOOST_AUTO_TEST_CASE(the_host_hears_of_changes_when_it_may_wait_for_its_audio_th
     engine.sendMessage(0, AM_Message_ReadModulePreset, engine.getModuleIndex("Cnt"), preset);
     BOOST_TEST(heard.values.size() == 2u);
     BOOST_TEST(engine.counter->value == 3);
+    engine.counter->convertsPresets = true;
+    engine.load("#defaults=no\n#cm=Cnt\nVal=3\n");
+    BOOST_TEST(heard.values.size() == 3u);
+    BOOST_TEST(engine.counter->value == 6);
     engine.setHostCallback(nullptr, nullptr);
 }
 

@@ -81,6 +81,18 @@ BOOST_AUTO_TEST_CASE(poly2_prefers_the_voice_of_a_near_key) {
     BOOST_TEST(engine.takeEvents() == "0:0+60 0:1+72 16:0- 16:1- 32:1x 67:1+70 112:1- ");
 }
 
+BOOST_AUTO_TEST_CASE(an_arpeggio_with_few_voices_ends_the_older_ones) {
+    VoiceEngine engine("Mode=3 Voices=0 ArSc=0 ArOct=0 AMDpt1=50 AMDpt2=-25");
+    engine.probe->releasePerValue = 0.0001f;
+    engine.play("+60 |9");
+    BOOST_TEST(getSource(engine, ArpModulator)[15] == 0.5f);
+    engine.play("|18");
+    BOOST_TEST(getSource(engine, ArpModulator)[0] == -0.25f);
+    engine.play("|83");
+    BOOST_TEST(engine.takeEvents() ==
+               "0:1+60 44:1- 88:2+60 132:2- 176:3+60 216:3- 260:4+60 304:4- 348:5+60 388:5- 432:1x 432:6+60 ");
+}
+
 BOOST_AUTO_TEST_CASE(nothing_clicks_or_hangs) {
     const auto toText = [](const char* name, int value) {
         return std::string(" ") + name + "=" + std::to_string(value);

@@ -1,30 +1,17 @@
 #include "foundation/Dictionary.h"
-#include "foundation/Log.h"
+#include "support/CapturedLog.h"
 
 #include <boost/test/unit_test.hpp>
 
-namespace {
-
-std::string heard;
-
-struct Listening {
-    Listening() {
-        heard.clear();
-        AM_STD::setLogListener([](const char* text) { heard += text; });
-    }
-    ~Listening() { AM_STD::setLogListener(nullptr); }
-};
-
-} // namespace
-
-BOOST_FIXTURE_TEST_SUITE(Dictionary, Listening)
+BOOST_AUTO_TEST_SUITE(Dictionary)
 
 BOOST_AUTO_TEST_CASE(a_full_dictionary_takes_new_values_but_no_new_keys) {
+    CapturedLog log;
     AM_SerializableDictionary dict(2);
     dict.set("b", "B");
     dict.set("a", "A");
     dict.set("c", "C");
-    BOOST_TEST(heard == "can't add new entry. max size of 2 entries reached.\n");
+    BOOST_TEST(log.take() == "can't add new entry. max size of 2 entries reached.\n");
     dict.set("a", "B");
     BOOST_TEST(dict.serialize() == "a>B:b>B");
     BOOST_TEST(dict.getKeyForValue("B") == "a");
@@ -43,12 +30,12 @@ BOOST_AUTO_TEST_CASE(what_cannot_be_read_is_skipped) {
         {"::a>A", "a>A", "parser error: can't find '>' in string :\n"},
         {"a>b>c", "a>b\\>c", ""},
     };
+    CapturedLog log;
     AM_SerializableDictionary dict(9);
     for (const auto& c : cases) {
-        heard.clear();
         dict.deserialize(c.text);
         BOOST_TEST(dict.serialize() == c.entries);
-        BOOST_TEST(heard == c.log);
+        BOOST_TEST(log.take() == c.log);
     }
 }
 

@@ -1,18 +1,15 @@
-#include "foundation/Log.h"
 #include "foundation/Sanitise.h"
+#include "support/CapturedLog.h"
 
 #include <boost/test/unit_test.hpp>
 
 #include <limits>
-#include <string>
 
 namespace {
 
 std::uint32_t bits(float value) {
     return std::bit_cast<std::uint32_t>(value);
 }
-
-std::string heard;
 
 } // namespace
 
@@ -66,13 +63,11 @@ BOOST_AUTO_TEST_CASE(windows_have_their_shapes) {
 }
 
 BOOST_AUTO_TEST_CASE(a_broken_window_is_reported) {
-    AM_STD::setLogListener([](const char* text) { heard += text; });
+    CapturedLog log;
     BOOST_TEST(!AM_math::checkWindow([](double x) { return x; }));
-    BOOST_TEST(heard == "Window center not 1, but 0.5000000000 instead\n");
-    heard.clear();
+    BOOST_TEST(log.take() == "Window center not 1, but 0.5000000000 instead\n");
     BOOST_TEST(!AM_math::checkWindow([](double x) { return x < 0.25 ? 0.0 : 1.0; }));
-    BOOST_TEST(heard == "Window not symmetric - pos 0 is 0.0000000 vs 1.0000000\n");
-    AM_STD::setLogListener(nullptr);
+    BOOST_TEST(log.take() == "Window not symmetric - pos 0 is 0.0000000 vs 1.0000000\n");
 }
 
 BOOST_AUTO_TEST_CASE(only_normal_numbers_pass_the_sanitisers) {

@@ -84,3 +84,39 @@ BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
     render(engine, 20);
     BOOST_TEST(render(engine, 0.5) < 0.01f);
 }
+
+/// A key is held, and programs follow each other in blocks of odd lengths.
+BOOST_AUTO_TEST_CASE(ProgramsChangeWithoutAStep) {
+    const std::pair<const char*, const char*> programs[] = {
+        {"#cm=VCF0\nTyp=0\n", "#cm=VCF0\nTyp=1\n"},
+        {"#cm=OSC1\nWave=0\n", "#cm=OSC1\nWave=3\n"},
+        {"#cm=Dly1\nMix=0\n", "#cm=Dly1\nMix=100\n"},
+    };
+    for (const auto& [first, second] : programs) {
+        const Sandbox sandbox;
+        const std::string folder = "plugin/Quillane.data/Presets/Quillane/MIDI Programs/";
+        const std::string both = "#AM=Quillane\n#cm=VCF0\nCut=20\n#cm=ENV1\nSus=100\n#cm=VCA1\nVol=100\n";
+        sandbox.write(folder + "1.v2o", both + first);
+        sandbox.write(folder + "2.v2o", both + second);
+        Quillane_AudioMan engine(k_QuillaneCode);
+        engine.init();
+        std::vector<float> left(512), right(512);
+        AM_ProcessContext& context = *engine.getProcessContext();
+        context.outputs[0] = left.data();
+        context.outputs[1] = right.data();
+        engine.handleMidiEvent(AM_Midi_Note, 0, 33, 127, 0);
+        float last = 0, loudest = 0, largestStep = 0;
+        for (int block = 0; block < 400; block++) {
+            if (block % 7 == 0)
+                BOOST_REQUIRE(engine.setMidiProgram(block / 7 % 2, nullptr));
+            context.numFrames = 500 - block % 100;
+            engine.process();
+            for (int i = 0; i < context.numFrames; i++) {
+                loudest = std::max(loudest, std::fabs(left[i]));
+                largestStep = std::max(largestStep, std::fabs(std::exchange(last, left[i]) - left[i]));
+            }
+        }
+        BOOST_TEST(loudest > 0.1f);
+        BOOST_TEST(largestStep < loudest / 20, second << largestStep << " of " << loudest);
+    }
+}

@@ -76,6 +76,44 @@ BOOST_AUTO_TEST_CASE(stay_sound_at_any_rate_and_tempo) {
         }
 }
 
+/// Whatever ends a sound at once, or moves it to other channels, makes no step.
+BOOST_AUTO_TEST_CASE(are_cut_off_without_a_click) {
+    const struct {
+        const char* name;
+        void (*cut)(AM_AudioMan& engine);
+        bool ends;
+    } cuts[] = {{"state", [](AM_AudioMan& engine) { engine.refreshState(); }, true},
+                {"bypass", [](AM_AudioMan& engine) { engine.setBypass(true); }, true},
+                {"layout", [](AM_AudioMan& engine) { engine.getProcessContext()->channelLayout ^= 6; }, false}};
+    for (const char* latencyBuffer : {"YES", "NO"})
+        for (const auto& [name, cut, ends] : cuts) {
+            Player player;
+            player.engine.setPreference("BaseLatencyBuffer16", latencyBuffer);
+            player.set("main:CcOp=200 VCF0:Cut=30 ENV1:Sus=100 ENV1:Rel=80 Chrs:Mix=50 Chrs:Dpth=100 Dly1:Mix=50");
+            float loudest = 0, largestStep = 0;
+            for (int i = 0; i < 10; i++) {
+                player.play(33);
+                const Sound before = player.render(0.5 + i * 0.0015);
+                cut(player.engine);
+                const Sound after = player.render(0.1);
+                keepSound(before);
+                keepSound(after);
+                for (int channel : {0, 1}) {
+                    float last = before[channel].back();
+                    loudest = std::max(loudest, std::fabs(last));
+                    for (float sample : after[channel])
+                        largestStep = std::max(largestStep, std::fabs(std::exchange(last, sample) - sample));
+                }
+                player.engine.setBypass(false);
+                const Sound rest = player.render(0.1);
+                if (ends)
+                    BOOST_TEST(rest[0] == std::vector<float>(rest[0].size()), name);
+            }
+            BOOST_TEST(loudest > 0.05f);
+            BOOST_TEST(largestStep < loudest / 20, name << ", latency buffer " << latencyBuffer << ": " << largestStep);
+        }
+}
+
 BOOST_AUTO_TEST_CASE(sound_at_the_same_pitch_at_any_rate) {
     for (double sampleRate : {22050.0, 44100.0, 96000.0, 192000.0}) {
         Player player;

@@ -4,7 +4,9 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <csignal>
 #include <sstream>
+#include <sys/resource.h>
 
 using namespace std::string_literals;
 
@@ -59,6 +61,30 @@ BOOST_AUTO_TEST_CASE(written_files_are_exact_and_come_back_whole) {
     std::filesystem::remove(sandbox.path / "written.nksf");
     BOOST_CHECK_THROW(writeNksFile(sandbox, data), ValueNotSetException);
     BOOST_TEST(!std::filesystem::exists(sandbox.path / "written.nksf"));
+}
+
+BOOST_AUTO_TEST_CASE(a_failed_save_keeps_the_old_file) {
+    Sandbox sandbox;
+    NKS_Data small = createNksData(""), large = createNksData(std::string(100000, 'x'));
+    const std::string content = writeNksFile(sandbox, small);
+
+    // A disk that is full after a few sectors
+    rlimit former;
+    getrlimit(RLIMIT_FSIZE, &former);
+    const rlimit limit = {4096, former.rlim_max};
+    const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    bool failed = false;
+    try {
+        writeNksFile(sandbox, large);
+    } catch (const RIFF::Exception&) {
+        failed = true;
+    }
+    setrlimit(RLIMIT_FSIZE, &former);
+    std::signal(SIGXFSZ, formerHandler);
+
+    BOOST_TEST(failed);
+    BOOST_TEST(sandbox.read("written.nksf") == content);
 }
 
 BOOST_AUTO_TEST_CASE(broken_and_unusual_files) {

@@ -25,6 +25,8 @@ BOOST_AUTO_TEST_CASE(meta_values) {
         {"@meta Usage: 'open", ""},
         {"@meta Usage: 'open\\'", ""},
         {"@meta Usage: ", ""},
+        {"@meta Author:'Usage:\\'no\\'' Usage:'x'", "x"}, // a key in another text is none
+        {"/*@meta Author:'x' */ <? print(\"Usage:'no'\") ?>", ""},
         {"@meta Usage:'a\rb\r\rc\r\nd\n\re\r'", "a\nb\n\nc\r\nd\n\re\n"},
     };
     for (const auto& c : cases) {

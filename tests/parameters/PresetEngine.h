@@ -48,9 +48,9 @@ public:
 /// A small engine whose parameters live in a parameter manager.
 class PresetEngine : public SmallEngine {
 public:
-    PresetEngine() {
+    explicit PresetEngine(int xyAxes = 0, int xyTargets = 0, int matrixSlots = 0) : SmallEngine(2, matrixSlots) {
         std::strcpy(description.pluginName, "Quillane");
-        root.addChild(paraMan = new AM_ParaMan(this, 0, 0, 0));
+        root.addChild(paraMan = new AM_ParaMan(this, xyAxes, xyTargets, matrixSlots));
     }
 
     TestModule* add(const char* name, std::vector<AM_ParamInfo> parameters, int modOutputs = 0) {

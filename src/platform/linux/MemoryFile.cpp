@@ -1,5 +1,7 @@
 #include "platform/MemoryFile.h"
 
+#include "platform/Files.h"
+
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -18,6 +20,18 @@ MemoryFile::MemoryFile(std::string_view content) : handle(memfd_create("content"
 MemoryFile::~MemoryFile() {
     if (handle >= 0)
         ::close(handle);
+}
+
+int MemoryFile::read(std::string& content) const {
+    File file;
+    int64_t size = 0;
+    size_t done;
+    if (const int error = file.open(path, FileAccess::Read))
+        return error;
+    if (const int error = file.getSize(size))
+        return error;
+    content.resize(size);
+    return file.read(content.data(), content.size(), done);
 }
 
 } // namespace platform
