@@ -149,11 +149,11 @@ void AM_AudioMan::learnController(int channel, int controller) {
         debugLog("ch %d, cc %d, page %d, mode %d, type %d, parameter %d", assign.channel, controller, assign.page, mode,
                  assign.type, parameter);
         auto& assigns = midiLearn.assigns;
-        if (assigns.size() >= MidiAssignMap::maxAssigns ||
-            std::find(assigns.begin(), assigns.end(), assign) != assigns.end())
+        if (assigns.size() >= MidiAssignMap::maxAssigns)
             continue;
-        assigns.push_back(assign);
-        midiLearn.learned[midiLearn.numLearned++] = assign;
+        if (std::find(assigns.begin(), assigns.end(), assign) == assigns.end())
+            assigns.push_back(assign);
+        midiLearn.learned[midiLearn.numLearned++] = assign; // the editor may just have deleted it from the map
     }
     midiLearn.numWaiting = 0;
 }
@@ -265,12 +265,14 @@ bool AM_AudioMan::exchangeMidiAssignments() {
     if (midiLearn.numLearned == 0 && midiLearn.revision == map.getRevision())
         return false;
 
+    // Timer and editor may be here at once, so what was learned stays until it is in the map.
     std::array<AM_MidiAssign, AM_MidiLearnState::maxLearned> learned;
-    int numLearned;
+    int numLearned, numSaved;
     {
         const std::lock_guard guard(instanceLock);
         learned = midiLearn.learned;
-        numLearned = midiLearn.numLearned.exchange(0);
+        numLearned = midiLearn.numLearned;
+        numSaved = midiLearn.numSaved + numLearned;
     }
     for (int i = 0; i < numLearned; ++i)
         map.learnAssign(learned[i]);
@@ -283,8 +285,16 @@ bool AM_AudioMan::exchangeMidiAssignments() {
     assigns.assign(current.begin(), current.end());
     {
         const std::lock_guard guard(instanceLock);
+        AM_MidiAssign* const first = midiLearn.learned.data();
+        if (const int done = numSaved - midiLearn.numSaved; done > 0) {
+            std::copy(first + done, first + midiLearn.numLearned, first);
+            midiLearn.numLearned -= done;
+            midiLearn.numSaved = numSaved;
+        }
         if (revision > midiLearn.revision) {
-            assigns.insert(assigns.end(), midiLearn.learned.begin(), midiLearn.learned.begin() + midiLearn.numLearned);
+            for (const AM_MidiAssign& assign : std::span(first, midiLearn.numLearned))
+                if (std::find(assigns.begin(), assigns.end(), assign) == assigns.end())
+                    assigns.push_back(assign);
             midiLearn.assigns.swap(assigns);
             midiLearn.pages.swap(pages);
             midiLearn.remainders = {};

@@ -22,6 +22,7 @@ struct AM_MidiLearnState {
 
     std::array<int, maxWaiting> waiting; // parameters for which a controller is to be learned
     int numWaiting = 0;
-    std::array<AM_MidiAssign, maxLearned> learned; // not yet in the map
+    std::array<AM_MidiAssign, maxLearned> learned; // may not be in the map yet
     std::atomic<int> numLearned{0};
+    int numSaved = 0; // learned before these
 };

@@ -83,6 +83,7 @@ BOOST_AUTO_TEST_CASE(controllers_are_learned_and_programs_change_while_audio_run
     for (std::thread& thread : threads)
         thread.join();
 
+    first.saveMidiAssignments(); // makes room for what is learned next
     first.learn("Wide");
     first.turn(119, 0);
     first.saveMidiAssignments();
