@@ -36,7 +36,7 @@ enum AM_ParamFlag : uint32_t {
     AM_ParamFlag_SecondaryList = 0x400000,
     AM_ParamFlag_PreferredDefault = 0x800000,
     AM_ParamFlag_NotLearnable = 0x1000000,
-    AM_ParamFlag_Bytes = 0x8000000,   // a complex parameter whose data has no byte order
+    AM_ParamFlag_Bytes = 0x8000000, // a complex parameter whose data has no byte order
     AM_ParamFlag_NotResent = 0x10000000,
     AM_ParamFlag_NoUndo = 0x20000000,
     AM_ParamFlag_PresetUndo = 0x40000000,
