@@ -3,6 +3,7 @@
 #include "foundation/FormatSpecifier.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "foundation/WideString.h"
 
 #include <algorithm>
@@ -126,8 +127,7 @@ void AM_ScanTarget::storeText(const char* text, size_t length) const {
         static_cast<std::string*>(pointer)->assign(text, length);
     if (kind != Kind::text || size == 0)
         return;
-    if (length >= size)
-        length = AM_STD::wholeCharacters(text, size - 1);
+    length = AM_STD::wholeCharacters({text, length}, size - 1);
     char* target = static_cast<char*>(pointer);
     memcpy(target, text, length);
     target[length] = 0;
@@ -303,7 +303,7 @@ int sprintf_va(AM_TextTarget target, const char* format, AM_VarArgs arguments) {
             target.text[length++] = character;
     });
     if (length == target.size)
-        length = wholeCharacters(target.text, length - 1);
+        length = wholeCharacters({target.text, length}, length - 1);
     target.text[length] = 0;
     return static_cast<int>(length);
 }

@@ -1,6 +1,7 @@
 #include "foundation/Log.h"
 
 #include "foundation/FormatSpecifier.h"
+#include "platform/Folders.h"
 #include "platform/System.h"
 
 #include <bit>

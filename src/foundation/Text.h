@@ -30,9 +30,6 @@ void trimWhitespace(char* text);
 
 char* toUpper(char* text);
 
-/// The largest length up to `length` that doesn't cut a UTF-8 character of the text in two.
-size_t wholeCharacters(const char* text, size_t length);
-
 /// Copies in lower case and returns the length. The target holds the source's length and a terminator.
 int toLower(char* target, const char* source);
 

@@ -1,7 +1,6 @@
 #include "storage/FileObject.h"
 #include "foundation/Log.h"
 #include "platform/ErrorBox.h"
-#include "platform/System.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,12 +1,13 @@
 #include "storage/ModulePresetList.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "storage/PresetTagger.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 
 static constexpr char k_Favourites[] = "Favourites";
 static constexpr char k_Junk[] = "Junk";
@@ -106,9 +107,8 @@ bool ModulePresetList::setTagForSelected(const char* tagName, bool set) {
 
 const char* ModulePresetList::getTagName(const PresetListItem& item) const {
     const std::string& name = item.getName();
-    const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };
     if (!junkTagger || !item.getFolder() ||
-        std::count_if(name.begin(), name.end(), isCharacterStart) > k_LongestShownTag)
+        std::count_if(name.begin(), name.end(), std::not_fn(AM_STD::isInsideCharacter)) > k_LongestShownTag)
         return nullptr;
     const std::string folderKey = item.getFolder()->getRelativePath();
     const char* tagName = favouritesTagger->contains(folderKey, item.getKey());

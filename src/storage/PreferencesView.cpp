@@ -1,7 +1,7 @@
 #include "storage/PreferencesView.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "model/ProcessDescription.h"
 #include "storage/ScriptLine.h"
 

@@ -1,7 +1,7 @@
 #include "storage/PresetFolder.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 
 #include <algorithm>
 

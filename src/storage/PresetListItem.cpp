@@ -1,7 +1,7 @@
 #include "storage/PresetListItem.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "storage/PresetFolder.h"
 
 #include <algorithm>
