@@ -1,5 +1,6 @@
 #include "storage/FileObject.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "platform/ErrorBox.h"
 
 #include <algorithm>
@@ -46,7 +47,7 @@ AM_String withBackslashes(AM_String path) {
 }
 
 AM_String withSeparator(AM_String path) {
-    if (!path.isEmpty() && path[path.length() - 1] != separator && path[path.length() - 1] != u'/')
+    if (!path.isEmpty() && !AM_STD::isSeparator(path[path.length() - 1]))
         path.appendChar(separator);
     return path;
 }

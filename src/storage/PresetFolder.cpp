@@ -1,6 +1,7 @@
 #include "storage/PresetFolder.h"
 
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "foundation/Unicode.h"
 
 #include <algorithm>
@@ -10,21 +11,17 @@ static constexpr size_t k_MaxFolderNameLength = 63;
 static constexpr size_t k_MaxLookupLength = 256;
 static constexpr int k_MaxFolders = 20000; // more only come from links that lead in circles
 
-static bool isSeparator(char character) {
-    return character == '/' || character == '\\';
-}
-
 PresetFolder::PresetFolder(const AM_Directory& folder, int depth, const char* givenName)
     : folder(folder), path(folder.getPath().toUtf8()), depth(depth), collapsed(depth > 0) {
     displayName = givenName ? cutText(givenName, k_MaxGivenNameLength)
                             : cutText(folder.getName().toUtf8(), k_MaxFolderNameLength);
-    if (path.empty() || !isSeparator(path.back()))
+    if (path.empty() || !AM_STD::isSeparator(path.back()))
         path += '\\';
     relativeStart = path.size() - 1;
     for (int level = 0; level < depth && relativeStart > 0; level++)
         do
             --relativeStart;
-        while (relativeStart > 0 && !isSeparator(path[relativeStart]));
+        while (relativeStart > 0 && !AM_STD::isSeparator(path[relativeStart]));
 }
 
 PresetFolder::~PresetFolder() {
