@@ -177,12 +177,14 @@ AM_FileErr AM_File::size(int64_t& size) const {
     return handle.getSize(size);
 }
 
-AM_FileErr AM_File::readContent(std::string& content) {
+AM_FileErr AM_File::readContent(std::string& content, int64_t maximumSize) {
     content.clear();
     int64_t length = 0;
     AM_FileErr error = open(0);
     if (!error)
         error = size(length);
+    if (!error && length > maximumSize)
+        error = EFBIG;
     if (!error) {
         try {
             content.resize(static_cast<size_t>(length));

@@ -31,9 +31,7 @@ PresetFolder::~PresetFolder() {
 }
 
 void PresetFolder::append(std::unique_ptr<PresetFolder> newFolder) {
-    PresetFolder* last = getLast(this);
-    newFolder->previous = last;
-    last->next = std::move(newFolder);
+    getLast(this)->next = std::move(newFolder);
 }
 
 void PresetFolder::scan() {
@@ -105,10 +103,14 @@ int PresetFolder::countFolders(const PresetFolder* head, bool all) {
     return number;
 }
 
-PresetFolder* PresetFolder::getPrevious(const PresetFolder* head, const PresetFolder* folder) {
-    while (head && head != folder)
-        head = head->getNext();
-    return head ? head->previous : nullptr;
+PresetFolder* PresetFolder::getPrevious(PresetFolder* head, const PresetFolder* folder) {
+    PresetFolder* previous = nullptr;
+    for (; head; head = head->getNext()) {
+        if (head == folder)
+            return previous;
+        previous = head;
+    }
+    return nullptr;
 }
 
 PresetFolder* PresetFolder::getLast(PresetFolder* head) {

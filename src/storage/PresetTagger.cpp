@@ -110,14 +110,8 @@ PresetTagger::FileState PresetTagger::readFile(std::string& content) const {
     AM_File file;
     AM_FileErr error = rootFolder.getFile(fileName, file, false);
     if (!error)
-        error = file.open(0);
-    int64_t size = 0;
-    if (!error)
-        error = file.size(size);
-    file.close();
-    if (!error && size <= k_MaxFileSize)
-        error = file.readContent(content);
-    if (error || size > k_MaxFileSize) {
+        error = file.readContent(content, k_MaxFileSize);
+    if (error) {
         AM_STD::debugLog("PresetTagger e: %d", error);
         return FileState::Unreadable;
     }
