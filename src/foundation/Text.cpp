@@ -11,9 +11,6 @@ namespace {
 char lowerCase(char c) {
     return c >= 'A' && c <= 'Z' ? c + 32 : c;
 }
-bool isSeparator(char c) {
-    return c == '/' || c == '\\';
-}
 
 /// Lets a function that changes a text in place work on a string.
 template <class Change> void changeInPlace(std::string& text, Change&& change) {

@@ -9,6 +9,17 @@
 
 namespace AM_STD {
 
+constexpr bool isDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+constexpr bool isBlank(char c) {
+    return c == ' ' || c == '\t';
+}
+/// Whether the character, of 8 or 16 bits, stands between the parts of a path.
+constexpr bool isSeparator(char16_t c) {
+    return c == u'/' || c == u'\\';
+}
+
 /// 0 when equal, else 1: no order.
 int Strcmp(const char* a, const char* b);
 
