@@ -191,6 +191,7 @@ protected:
     AM_InterComObject* interCom = nullptr;
     AM_ProcessContext* const context = &processContext;
     std::shared_ptr<AM_Filesystem> filesystem;
+    std::unique_ptr<PlatformTimer> timer;
     int32_t productCode = 0;
 
 private:
@@ -230,6 +231,7 @@ private:
 
     // Set-up
     void layOutMemory();
+    void joinInstances();
     void createInterCom();
     void tellHost(int type, int value); // at once
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);
@@ -288,7 +290,6 @@ private:
     std::vector<float> fftTime, fftSpectrum;
 
     // Timer and latency
-    std::unique_ptr<PlatformTimer> timer;
     int latencyCountdown = 0;
     std::atomic<bool> latencyReportRequested{false};
     std::atomic<bool> latencyChanged{false};
