@@ -66,7 +66,7 @@ BOOST_AUTO_TEST_CASE(the_latency_is_reported_as_each_host_can_bear) {
         std::vector<int> reports;
         TestEngine engine(2, true);
         engine.setHostName(test.host);
-        engine.onTimer(); // what the set-up left over
+        engine.tick(); // what the set-up left over
         engine.setHostCallback(
             [](int type, int value, void* data) {
                 if (type == 3)
@@ -76,8 +76,8 @@ BOOST_AUTO_TEST_CASE(the_latency_is_reported_as_each_host_can_bear) {
         engine.changePlugInLatency(100);
         if (test.asked)
             engine.reset();
-        engine.onTimer();
-        engine.onTimer();
+        engine.tick();
+        engine.tick();
         engine.setHostCallback(nullptr, nullptr);
         BOOST_TEST(reports == test.reports, boost::test_tools::per_element());
     }
