@@ -85,10 +85,13 @@ BOOST_AUTO_TEST_CASE(a_controller_learned_once_works_everywhere_and_after_a_rest
         other.turn(75, 1, 0); // the last thing that this engine does
     }
     Product engine(folders);
+    engine.learn("Unit"); // once more: an encoder mustn't turn twice as fast
     engine.turn(74, 126, 2);
     engine.turn(75, 126, 0);
     BOOST_TEST(engine.get("Unit") == 1);
     BOOST_TEST(engine.get("Wide") == 1000);
+    engine.tick();
+    BOOST_TEST(engine.getPreferences()->getMidiAssignMap().getNumberOfMIDIassigns() == 2);
 
     const int32_t forget[2] = {engine.getParameterIndex("Mod", "Unit"), 0};
     engine.setParameterText(engine.getParameterIndex("PCore", "MidiC"), forget, sizeof forget);
