@@ -64,6 +64,7 @@ public:
     void setParaManSizes(int xyPads, int xyTargets);
     void setHostCallback(HostCallback callback, void* userData);
     void callHostCallback(int type, int value) override;
+    void heldKeysChanged() override { heldKeysReportRequested = true; }
     void setHostName(const char* text);
     const char* getHostName() override { return hostName.c_str(); }
     void setApiName(const char* text);
@@ -291,6 +292,7 @@ private:
 
     // Timer and latency
     int latencyCountdown = 0;
+    std::atomic<bool> heldKeysReportRequested{false};
     std::atomic<bool> latencyReportRequested{false};
     std::atomic<bool> latencyChanged{false};
     int latency = 0;
