@@ -117,7 +117,7 @@ void AM_AudioMan::processMidiController(int channel, int controller, int value, 
             const auto& assigns = midiLearn.assigns;
             while (next < assigns.size() && !answersTo(assigns[next], channel, controller))
                 ++next;
-            if (next >= assigns.size()) // some may have gone meanwhile
+            if (next >= assigns.size()) // they may have become fewer meanwhile
                 return;
             assign = assigns[next];
         }

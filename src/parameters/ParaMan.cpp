@@ -2,8 +2,8 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
 #include "parameters/ParamKeyWords.h"
