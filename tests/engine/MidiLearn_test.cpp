@@ -105,7 +105,12 @@ BOOST_AUTO_TEST_CASE(assignments_may_go_while_their_controller_drives_them) {
     folders.write(folders.assignFile, "0:7=Mod:Unit, normal, 0, Continuous7bit, No //\n"
                                       "0:7=Mod:Wide, normal, 0, Continuous7bit, No //\n");
     Product engine(folders);
-    engine.setHostCallback([](int, int, void* self) { static_cast<Product*>(self)->clearMidiAssignments(); }, &engine);
+    engine.setHostCallback(
+        [](int type, int, void* self) {
+            if (type == 1)
+                static_cast<Product*>(self)->clearMidiAssignments();
+        },
+        &engine);
     engine.turn(7, 126);
     BOOST_TEST(engine.get("Unit") == 1);
     BOOST_TEST(engine.get("Wide") == 0);
