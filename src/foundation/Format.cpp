@@ -12,7 +12,7 @@
 #include <cstdio>
 #include <cstring>
 
-using AM_STD::isBlank, AM_STD::isDigit;
+using AM_STD::isDigit;
 
 namespace {
 
