@@ -179,7 +179,7 @@ void AM_AudioObject::setParameter(int index, float value, bool notify) {
     const int tableIndex = firstParameterIndex + index;
     owner->setParameterValue(tableIndex, value, false);
     if (notify)
-        owner->callHostCallback(1, tableIndex);
+        owner->callHostCallback(k_HostCall_Parameter, tableIndex);
 }
 
 float AM_AudioObject::getParameter(int index) {

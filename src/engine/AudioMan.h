@@ -30,23 +30,13 @@ class sampleDelay;
 struct AM_InstanceRec;
 struct AM_MidiProgram;
 
-/// Positions in the engine's own preferences.
-enum AM_AudioPreference : int {
-    k_Pref_Editor = 0, // 1 makes the skin's editor available
-    k_Pref_BaseLatencyBuffer = 1,
-    k_Pref_ParameterDump = 2,
-    k_Pref_BinaryState = 3,
-    k_Pref_ControllerSmoothing = 4,
-    k_NumAudioPreferences = 6
-};
-
 /// The engine of one plug-in instance.
 ///
 /// A wrapper constructs it, names host and interface, calls init once and setHostCallback; before each
 /// process it fills the context (block, buffers, transport), after a new sample rate it calls reset.
 class AM_AudioMan : public AM_Object, public AM_MidiEventChain, public AM_EngineServices {
 public:
-    using HostCallback = void (*)(int type, int value, void* userData);
+    using HostCallback = void (*)(int type, int value, void* userData); // type: AM_HostCall
 
     AM_AudioMan(AM_ObjectHost* host, int mainLoopChannels, int matrixSlots);
     ~AM_AudioMan() override;

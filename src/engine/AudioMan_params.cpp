@@ -260,7 +260,7 @@ void AM_AudioMan::setPage(int page) {
         return;
     setParameterValue(info->ParamID, static_cast<float>(page), false);
     if (const HostCallback callback = hostCallback) {
-        callback(1, info->ParamID, hostCallbackData);
-        callback(0, page, hostCallbackData);
+        callback(k_HostCall_Parameter, info->ParamID, hostCallbackData);
+        callback(k_HostCall_Page, page, hostCallbackData);
     }
 }

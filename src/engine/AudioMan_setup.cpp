@@ -292,7 +292,7 @@ void AM_AudioMan::sendLatencyToHost() {
         return;
     const int reported = std::atomic_ref(pluginDescription.latencySamples).load();
     AM_STD::debugLog("sending latency to host... %d", reported);
-    tellHost(3, reported);
+    tellHost(k_HostCall_Latency, reported);
 }
 
 void AM_AudioMan::onTimer() {

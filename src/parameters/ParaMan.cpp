@@ -237,7 +237,7 @@ void AM_ParaMan::parameterChanged(int index, float& value, float sampleRate) {
         context->routes[own.number].target = static_cast<int>(value);
         owner->invalidateControllerSources();
     } else if (own.group == OwnParameter::Core && own.number == k_PatchFile) {
-        callHost(2, 0);
+        callHost(k_HostCall_PresetName, 0);
     } else if (own.group == OwnParameter::Core && own.number == k_MidiLearnCommand) {
         switch (midiLearnCommand[1]) {
         case 0:

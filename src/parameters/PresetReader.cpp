@@ -639,7 +639,7 @@ void PresetReader::setValue(const AM_ParamInfo& info, float newValue) {
     if (newValue == manager.getParamValue(info.ParamID, false))
         return;
     manager.setParameterByIndex(info.ParamID, newValue, sampleRate, true);
-    manager.callHost(1, info.ParamID);
+    manager.callHost(k_HostCall_Parameter, info.ParamID);
 }
 
 void PresetReader::setText(const AM_ParamInfo& info, const std::string& newText) {
@@ -652,13 +652,13 @@ void PresetReader::applyDebugSwitch() {
         const char *key, *value;
         int preference, number;
     } switches[] = {
-        {"!EDITOR", "YES", 0, 1},
-        {"!DEBUG_SOME_MIDI_NOTE_CASES", "YES", 5, 1},
-        {"!PRINT_PUBLIC_PARAMS", "YES", 2, 1},
-        {"!PRINT_BINARY_STATE", "YES", 3, 1},
-        {"!SMOOTH_MIDI_CTRLS", "OFF", 4, 0},
-        {"!SMOOTH_MIDI_CTRLS", "LIGHT", 4, 1},
-        {"!SMOOTH_MIDI_CTRLS", "SMOOTH", 4, 2},
+        {"!EDITOR", "YES", k_Pref_Editor, 1},
+        {"!DEBUG_SOME_MIDI_NOTE_CASES", "YES", k_Pref_NoteDebugging, 1},
+        {"!PRINT_PUBLIC_PARAMS", "YES", k_Pref_ParameterDump, 1},
+        {"!PRINT_BINARY_STATE", "YES", k_Pref_BinaryState, 1},
+        {"!SMOOTH_MIDI_CTRLS", "OFF", k_Pref_ControllerSmoothing, 0},
+        {"!SMOOTH_MIDI_CTRLS", "LIGHT", k_Pref_ControllerSmoothing, 1},
+        {"!SMOOTH_MIDI_CTRLS", "SMOOTH", k_Pref_ControllerSmoothing, 2},
     };
     if (!manager.readerFlag)
         return;

@@ -250,7 +250,7 @@ std::string AM_ParaMan::getStateText(const char* header) {
         text.append(2, '\0');
     }
 
-    if (owner->getAudioPreference(3))
+    if (owner->getAudioPreference(k_Pref_BinaryState))
         dumpState(text);
     debugLog("\n\nreturn stateInfo State Meta: %s\n\n", writer.getFeatures());
     sendMessage(0, AM_Message_StateText, 1, nullptr);
