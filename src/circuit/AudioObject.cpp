@@ -1,6 +1,7 @@
 #include "circuit/AudioObject.h"
 
 #include "circuit/EngineServices.h"
+#include "circuit/ModUsage.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/Memory.h"
@@ -393,13 +394,9 @@ bool AM_AudioObject::isActive(const uint32_t* modUsage) {
         return false;
     if (!(typeFlags & AM_Type_ModSource) || !numModBuffers)
         return true;
-
-    constexpr int k_BuffersPerWord = 23;
     for (int buffer = firstModBuffer; buffer < firstModBuffer + numModBuffers; ++buffer) {
         AM_ASSERT_TEXT(buffer > 0, "ModBuffer > 0");
-        const int bit = buffer - 1;
-        // Nobody keeps count of the buffers behind the two words.
-        if (bit >= 2 * k_BuffersPerWord || (modUsage[bit / k_BuffersPerWord] >> (bit % k_BuffersPerWord) & 1))
+        if (isModSourceUsed(modUsage, buffer))
             return true;
     }
     return false;

@@ -2,11 +2,13 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "circuit/ModUsage.h"
 #include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
 #include "parameters/ParamKeyWords.h"
+#include "parameters/SharedCell.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +17,6 @@
 
 namespace {
 
-constexpr int k_UsageBits = 23; // the mantissa of a float
 constexpr int k_HeldForGood = 255;
 constexpr int k_MaxModSources = 64;
 constexpr float k_SetUpSampleRate = 44100.0f;
@@ -376,14 +377,7 @@ void AM_ParaMan::releaseModSource(int source, bool add) {
     int& holds = modSourceHolds[source - 1];
     if (holds != k_HeldForGood)
         holds = std::max(holds + (add ? 1 : -1), 0);
-    const int word = (source - 1) / k_UsageBits;
-    if (word > 1)
-        return;
-    const uint32_t bit = 1u << ((source - 1) % k_UsageBits);
-    if (holds > 0)
-        context->modUsage[word] |= bit;
-    else
-        context->modUsage[word] &= ~bit;
+    markModSource(context->modUsage, source, holds > 0);
 }
 
 /// A source is in use when a selector of an active module names it, and a source's own selectors count only while
@@ -391,15 +385,10 @@ void AM_ParaMan::releaseModSource(int source, bool add) {
 void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
     std::lock_guard guard(owner->getInstanceLock());
     uint32_t usage[2] = {k_NoModUsage, k_NoModUsage};
-    const auto mark = [&](int source) {
-        const int word = (source - 1) / k_UsageBits;
-        if (word < 2)
-            usage[word] |= 1u << ((source - 1) % k_UsageBits);
-    };
     for (int source = 1; source <= k_MaxModSources; source++) {
         int& holds = modSourceHolds[source - 1];
         if (holds == k_HeldForGood)
-            mark(source);
+            markModSource(usage, source, true);
         else
             holds = 0;
     }
@@ -420,20 +409,19 @@ void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
             if (source >= 1 && source <= k_MaxModSources) {
                 if (modSourceHolds[source - 1] != k_HeldForGood)
                     modSourceHolds[source - 1]++;
-                mark(source);
+                markModSource(usage, source, true);
             }
             return found = true;
         });
     }
     if (resetDefaults) {
         for (int i : waiting) {
-            std::atomic_ref(values[i]).store(infos[i].defaultValue, std::memory_order_relaxed);
-            std::atomic_ref(*static_cast<int32_t*>(cells[i]))
-                .store(static_cast<int32_t>(infos[i].defaultValue), std::memory_order_relaxed);
+            storeCell(values[i], infos[i].defaultValue);
+            storeCell(*static_cast<int32_t*>(cells[i]), static_cast<int32_t>(infos[i].defaultValue));
         }
     }
     for (int word = 0; word < 2; word++)
-        std::atomic_ref(context->modUsage[word]).store(usage[word], std::memory_order_relaxed);
+        storeCell(context->modUsage[word], usage[word]);
 }
 
 bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {
@@ -508,8 +496,7 @@ void AM_ParaMan::setParameterChangeListener(AM_ParameterChangeListener* listener
 void AM_ParaMan::refreshMeter(int index) {
     if (!getInfo(index) || !cells[index])
         return;
-    const float value = std::atomic_ref(*static_cast<float*>(cells[index])).load(std::memory_order_relaxed);
-    std::atomic_ref(values[index]).store(value, std::memory_order_relaxed);
+    storeCell(values[index], loadCell(*static_cast<float*>(cells[index])));
 }
 
 void AM_ParaMan::refreshMeters(int frames) {

@@ -63,7 +63,6 @@ enum AM_CoreParam : int {
 };
 
 constexpr int k_BuildRevision = 4109;
-constexpr uint32_t k_NoModUsage = 0x3F800000; // 1.0: usage words also read as floats from 1 to 2
 
 /// The one store of all parameter values of an engine: glides changes, writes and reads presets, and owns
 /// the core parameters. It is the first module of the root circuit; each run is one step of the glides.

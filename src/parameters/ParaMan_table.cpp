@@ -2,6 +2,7 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "circuit/ModUsage.h"
 #include "foundation/Log.h"
 #include "parameters/ParaMan.h"
 
@@ -60,8 +61,10 @@ void AM_ParaMan::collectModSources() {
         modSourceOffsets[i] = offset;
         modSourceCounts[i] = source.valueCount;
         offset += source.valueCount;
-        if (flags & 1)
-            context->bipolarSources[i < 23 ? 0 : 1] |= 1u << (i < 23 ? i : i - 23);
+        const int word = i >= k_ModUsageBits;
+        const int bit = i - word * k_ModUsageBits;
+        if (flags & 1 && bit < 32)
+            context->bipolarSources[word] |= 1u << bit;
         int& first = sourceDefaults.ofClass[getSourceClass(flags)];
         if (first == 0 && getSourceClass(flags) != 0)
             first = i;

@@ -4,6 +4,7 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "parameters/ParaMan.h"
+#include "parameters/SharedCell.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,14 +22,6 @@ constexpr uint16_t k_ListHeader = 0xFFFF;
 constexpr uint16_t k_ListLastParameter = 0xFFF0;
 
 constexpr uint32_t k_ChunkMagic = 0x414D6263;
-
-// Other threads read stored values and ramp targets while the audio thread moves them.
-float load(float& cell) {
-    return std::atomic_ref(cell).load(std::memory_order_relaxed);
-}
-template <class Number> void store(Number& cell, Number value) {
-    std::atomic_ref(cell).store(value, std::memory_order_relaxed);
-}
 
 bool isWholeNumber(const AM_ParamInfo& info) {
     return info.type == AM_Param_Integer || info.type == AM_Param_Reference;
@@ -50,7 +43,7 @@ void appendRecord(std::vector<char>& list, uint16_t id, const void* payload, uin
 } // namespace
 
 float AM_ParaMan::rampTarget(int index) {
-    return load(rampSlots[rampSlotOf[index]].target);
+    return loadCell(rampSlots[rampSlotOf[index]].target);
 }
 
 float AM_ParaMan::getParamValue(int index, bool mapped) {
@@ -62,9 +55,8 @@ float AM_ParaMan::getParamValue(int index, bool mapped) {
     if (rampSlotOf[index] >= 0)
         return rampTarget(index);
     if (info->type == AM_Param_Integer && cells[index])
-        return static_cast<float>(
-            std::atomic_ref(*static_cast<int32_t*>(cells[index])).load(std::memory_order_relaxed));
-    return load(values[index]);
+        return static_cast<float>(loadCell(*static_cast<int32_t*>(cells[index])));
+    return loadCell(values[index]);
 }
 
 void* AM_ParaMan::getParamPointer(int index) {
@@ -101,7 +93,7 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
     } else {
         if (isWholeNumber(*info))
             value = std::floor(value + 0.5f);
-        store(values[index], value);
+        storeCell(values[index], value);
         writeCell(index);
     }
 
@@ -109,7 +101,7 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
     if (module && (!cells[index] || info->has(AM_ParamFlag_Notify))) {
         module->parameterChanged(info->indexInModule, value, sampleRate);
         if (info->type == AM_Param_Reference)
-            store(values[index], value);
+            storeCell(values[index], value);
         if (info->type == AM_Param_Integer && module->getTypeFlags() & AM_Type_Circuit)
             updateModSourceUsage(false); // it may have switched a module that listens to sources
     }
@@ -145,13 +137,13 @@ bool AM_ParaMan::startRamp(int index, float value, bool immediate) {
         // A queued slot leaves the queue with the next step, on the new value.
         slot.step = 0;
         slot.remaining = queued ? 1 : 0;
-        store(slot.target, value);
+        storeCell(slot.target, value);
         return false;
     }
 
     float distance = value - values[index];
     const bool targetChanged = value != slot.target;
-    store(slot.target, value);
+    storeCell(slot.target, value);
     if (distance == 0 && !queued) {
         slot.step = 0;
         slot.remaining = 0;
@@ -178,11 +170,11 @@ void AM_ParaMan::writeCell(int index) {
     if (!cells[index])
         return;
     if (isWholeNumber(info)) {
-        store(*static_cast<int32_t*>(cells[index]), static_cast<int32_t>(values[index]));
+        storeCell(*static_cast<int32_t*>(cells[index]), static_cast<int32_t>(values[index]));
         if (info.has(AM_ParamFlag_ModSourceSelector) && isOwnerActive(info))
             updateModSourceUsage(false);
     } else if (info.type == AM_Param_Continuous || info.type == AM_Param_XYAxis) {
-        store(*static_cast<float*>(cells[index]), values[index]);
+        storeCell(*static_cast<float*>(cells[index]), values[index]);
     }
 }
 
@@ -210,10 +202,10 @@ void AM_ParaMan::advanceRamps() {
                 const float range = info.maxValue - info.minValue;
                 value = value < info.minValue ? value + range : value > info.maxValue ? value - range : value;
             }
-            store(values[index], value);
+            storeCell(values[index], value);
             i++;
         } else {
-            store(values[index], slot.target);
+            storeCell(values[index], slot.target);
             slot.remaining = -1;
             rampQueue[i] = rampQueue.back();
             rampQueue.pop_back();
@@ -221,7 +213,7 @@ void AM_ParaMan::advanceRamps() {
     }
     // Where two parameters share a cell, the one that was queued first has the last word.
     for (auto index = rampedNow.rbegin(); index != rampedNow.rend(); ++index)
-        store(*static_cast<float*>(cells[*index]), values[*index]);
+        storeCell(*static_cast<float*>(cells[*index]), values[*index]);
     if (numXY > 0)
         applyXYOffsets();
 }
@@ -240,12 +232,12 @@ void AM_ParaMan::applyXYOffsets() {
                 std::find(touchedTargets.begin(), touchedTargets.end(), assignment.target) != touchedTargets.end();
             if (!touched)
                 touchedTargets.push_back(assignment.target);
-            store(cell, (touched ? cell : values[assignment.target]) + assignment.offset);
+            storeCell(cell, (touched ? cell : values[assignment.target]) + assignment.offset);
         }
     }
     for (int target : touchedTargets) {
         float& cell = *static_cast<float*>(cells[target]);
-        store(cell, std::min(std::max(cell, infos[target].minValue), infos[target].maxValue));
+        storeCell(cell, std::min(std::max(cell, infos[target].minValue), infos[target].maxValue));
     }
 }
 
@@ -254,7 +246,7 @@ void AM_ParaMan::stopRamps() {
     for (int index : rampQueue) {
         RampSlot& slot = rampSlots[index];
         slot.remaining = 0;
-        store(values[slot.parameter], slot.target);
+        storeCell(values[slot.parameter], slot.target);
         writeCell(slot.parameter);
     }
     rampQueue.clear();
