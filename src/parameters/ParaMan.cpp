@@ -19,12 +19,6 @@ namespace {
 
 constexpr int k_HeldForGood = 255;
 constexpr int k_MaxModSources = 64;
-constexpr float k_SetUpSampleRate = 44100.0f;
-
-template <std::size_t size> void setName(char (&target)[size], const std::string& text) {
-    std::memset(target, 0, size);
-    std::strncpy(target, text.c_str(), size - 1);
-}
 
 } // namespace
 
@@ -41,7 +35,9 @@ AM_ParaMan::AM_ParaMan(AM_EngineServices* owner, int xyPads, int xyTargets, int 
             coreValues[i].real = info.defaultValue;
     }
     xyAssignments.resize(numXY * numXYTargets);
-    setTextBufferSizes(128, 512, 512, 512, 512, 512);
+    setTextBufferSizes(0, 0, 0, 0, 0, 0);
+    for (AM_CoreParam text : {k_PatchFolder, k_PatchFile, k_GuiFile, k_CoreName, k_MidiA, k_MidiP})
+        growCoreText(text, k_CoreParameters[text].info.capacity());
     setDefaultPresetName();
     configure(AM_Type_ParaMan, getFirstCoreIndex() + k_NumCoreParams, 0, 0, 0);
 }
@@ -106,17 +102,19 @@ AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
         return &answer;
     case OwnParameter::Assignment: {
         static constexpr const char* sides[3][2] = {{"TargetX", "TargetY"}, {"Right", "Up"}, {"Left", "Down"}};
-        answer = k_XYAssignmentParameters[own.item];
-        setName(answer.shortName, AM_STD::formatText("%s%d%d", answer.shortName, number, own.slot + 1));
-        setName(answer.name,
-                AM_STD::formatText("XY%d %s%d", own.number / 2 + 1, sides[own.item][own.number & 1], own.slot + 1));
+        const AM_ParamInfo& first = k_XYAssignmentParameters[own.item];
+        answer = first;
+        AM_STD::sprintv(answer.shortName, "%s%d%d", first.shortName, number, own.slot + 1);
+        AM_STD::sprintv(answer.name, "XY%d %s%d", own.number / 2 + 1, sides[own.item][own.number & 1], own.slot + 1);
         break;
     }
-    case OwnParameter::Matrix:
-        answer = k_MatrixParameters[own.item];
-        setName(answer.name, AM_STD::formatText("Matrix%d %s", number, answer.name));
-        setName(answer.shortName, AM_STD::formatText("%s%d", answer.shortName, number));
+    case OwnParameter::Matrix: {
+        const AM_ParamInfo& first = k_MatrixParameters[own.item];
+        answer = first;
+        AM_STD::sprintv(answer.name, "Matrix%d %s", number, first.name);
+        AM_STD::sprintv(answer.shortName, "%s%d", first.shortName, number);
         break;
+    }
     case OwnParameter::Core:
         answer = k_CoreParameters[own.number].info;
         if (own.number == k_ChannelLayout && std::strcmp(owner->getHostName(), "Live") == 0)
@@ -200,87 +198,87 @@ void* AM_ParaMan::getParameterPointer(int index) {
     case k_OutputPeak:
         return &meterCells.outputPeakDB;
     case k_MidiLearnCommand:
-        return midiLearnCommand;
+        return &midiLearnCommand;
     case k_Levels:
     case k_Revision:
     case k_UpdateComplex:
         return nullptr;
     default:
-        if (k_CoreParameters[own.number].info.kind() == AM_Param_Complex)
-            return getCoreText(static_cast<AM_CoreParam>(own.number));
+        if (char* text = coreTexts[own.number].text.get())
+            return text;
         return &coreValues[own.number];
     }
 }
 
 void AM_ParaMan::parameterChanged(int index, float& value, float sampleRate) {
     const OwnParameter own = describeOwn(index);
-    const int target = static_cast<int>(value);
-    const auto isRefused = [&](int lowest) {
-        const AM_ParamInfo* info = getInfo(target);
-        return target < lowest || !info || info->type != AM_Param_Continuous;
-    };
-    if (own.group == OwnParameter::Assignment) {
-        if (own.item == 0) {
-            if (target != -1 && isRefused(3 * numXY * numXYTargets))
-                value = -1;
-            setXYAssignment(own.number, own.slot, static_cast<int>(value));
-        } else {
+    switch (own.group) {
+    case OwnParameter::Assignment:
+        if (own.item != 0) { // an amount
             setXYAssignment(own.number, own.slot, getXYAssignment(own.number, own.slot).target);
-        }
-    } else if (own.group == OwnParameter::Matrix && own.item == 0) {
-        if (target != -1) {
-            const AM_ObjectNameRecord* module = nullptr;
-            if (!isRefused(index))
-                module = owner->getModule(infos[target].moduleIndex);
-            if (!module || module->groupIndex < 0)
-                value = -1;
-        }
-        context->routes[own.number].target = static_cast<int>(value);
-        owner->invalidateControllerSources();
-    } else if (own.group == OwnParameter::Core && own.number == k_PatchFile) {
-        callHost(k_HostCall_PresetName, 0);
-    } else if (own.group == OwnParameter::Core && own.number == k_MidiLearnCommand) {
-        switch (midiLearnCommand[1]) {
-        case 0:
-            owner->removeMidiAssignment(midiLearnCommand[0]);
-            break;
-        case 1:
-            owner->setMidiLearnParameter(midiLearnCommand[0]);
-            break;
-        case 3:
-            owner->addMidiLearnParameter(midiLearnCommand[0]);
-            break;
-        case 4:
-            owner->clearMidiAssignments();
             break;
         }
+        if (!canMove(value, 3 * numXY * numXYTargets))
+            value = -1;
+        setXYAssignment(own.number, own.slot, static_cast<int>(value));
+        break;
+    case OwnParameter::Matrix:
+        if (own.item == 0)
+            matrixTargetChanged(own.number, index, value);
+        break;
+    case OwnParameter::Core:
+        if (own.number == k_PatchFile)
+            callHost(k_HostCall_PresetName, 0);
+        else if (own.number == k_MidiLearnCommand)
+            runMidiLearnCommand();
+        break;
+    case OwnParameter::Axis:
+    case OwnParameter::Usage:
+        break;
     }
 }
 
+/// Pads and matrix slots move continuous parameters behind their own ones.
+bool AM_ParaMan::canMove(float target, int firstAllowed) {
+    const int index = static_cast<int>(target);
+    const AM_ParamInfo* info = getInfo(index);
+    return index >= firstAllowed && info && info->type == AM_Param_Continuous;
+}
+
+void AM_ParaMan::matrixTargetChanged(int slot, int ownIndex, float& target) {
+    const AM_ObjectNameRecord* module =
+        canMove(target, ownIndex) ? owner->getModule(infos[static_cast<int>(target)].moduleIndex) : nullptr;
+    if (!module || module->groupIndex < 0)
+        target = -1;
+    context->routes[slot].target = static_cast<int>(target);
+    owner->invalidateControllerSources();
+}
+
+void AM_ParaMan::runMidiLearnCommand() {
+    switch (midiLearnCommand.action) {
+    case MidiLearnCommand::Remove:
+        owner->removeMidiAssignment(midiLearnCommand.parameter);
+        break;
+    case MidiLearnCommand::Learn:
+        owner->setMidiLearnParameter(midiLearnCommand.parameter);
+        break;
+    case MidiLearnCommand::Add:
+        owner->addMidiLearnParameter(midiLearnCommand.parameter);
+        break;
+    case MidiLearnCommand::Clear:
+        owner->clearMidiAssignments();
+        break;
+    }
+}
+
+// --- Texts
+
 char* AM_ParaMan::getCoreText(AM_CoreParam which) {
-    switch (which) {
-    case k_PatchFolder:
-        return patchFolder;
-    case k_PatchFile:
-        return patchFile;
-    case k_GuiFile:
-        return guiFile;
-    case k_CoreName:
-        return coreName;
-    case k_MidiA:
-        return midiA;
-    case k_MidiP:
-        return midiP;
-    default: {
-        const int slot = getMetaSlot(which);
-        return slot < 0 ? nullptr : metaTexts[slot].text.get();
-    }
-    }
+    return coreTexts[which].text.get();
 }
 
 int AM_ParaMan::getCoreCapacity(AM_CoreParam which) const {
-    const int slot = getMetaSlot(which);
-    return slot < 0 ? k_CoreParameters[which].info.capacity() : metaTexts[slot].capacity;
+    return coreTexts[which].capacity;
 }
 
 void AM_ParaMan::setCoreText(AM_CoreParam which, const char* text) {
@@ -291,26 +289,24 @@ void AM_ParaMan::setCoreText(AM_CoreParam which, const char* text) {
     std::memset(cell + length, 0, capacity - length);
 }
 
-int AM_ParaMan::getMetaSlot(AM_CoreParam which) const {
-    static constexpr AM_CoreParam order[] = {k_MetaAuthor,     k_MetaDescription, k_MetaUsage,
-                                             k_MetaCategories, k_MetaFeatures,    k_MetaCharacter};
-    const auto* found = std::find(std::begin(order), std::end(order), which);
-    return found == std::end(order) ? -1 : static_cast<int>(found - order);
+void AM_ParaMan::growCoreText(AM_CoreParam which, int capacity) {
+    TextBuffer& buffer = coreTexts[which];
+    if (buffer.capacity >= capacity)
+        return;
+    if (buffer.text)
+        outgrownTexts.push_back(std::move(buffer.text));
+    buffer.text = std::make_unique<char[]>(capacity + 16); // spare bytes for readers that round up
+    buffer.capacity = capacity;
 }
 
 void AM_ParaMan::setTextBufferSizes(int author, int description, int usage, int categories, int features,
                                     int character) {
-    const int sizes[6] = {std::max(author, 128),     std::max(description, 512), std::max(usage, 512),
-                          std::max(categories, 512), std::max(features, 512),    std::max(character, 512)};
-    for (int i = 0; i < 6; i++) {
-        TextBuffer& buffer = metaTexts[i];
-        if (buffer.capacity >= sizes[i])
-            continue;
-        if (buffer.text)
-            outgrownTexts.push_back(std::move(buffer.text));
-        buffer.text = std::make_unique<char[]>(sizes[i] + 16); // spare bytes for readers that round up
-        buffer.capacity = sizes[i];
-    }
+    growCoreText(k_MetaAuthor, std::max(author, 128));
+    growCoreText(k_MetaDescription, std::max(description, 512));
+    growCoreText(k_MetaUsage, std::max(usage, 512));
+    growCoreText(k_MetaCategories, std::max(categories, 512));
+    growCoreText(k_MetaFeatures, std::max(features, 512));
+    growCoreText(k_MetaCharacter, std::max(character, 512));
 }
 
 void AM_ParaMan::setDefaultPresetName() {
@@ -534,6 +530,6 @@ void AM_ParaMan::applyPublishedParameters(CustomParamTable& table) {
         infos[parameter].automationIndex = i;
         const std::string name = table.getNameFromPublished(i);
         if (!name.empty())
-            setName(infos[parameter].name, cutText(name, 22));
+            AM_STD::sprintv(infos[parameter].name, "%s", cutText(name, 22));
     }
 }

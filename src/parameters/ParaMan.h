@@ -5,7 +5,6 @@
 #include <array>
 #include <atomic>
 #include <functional>
-#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -63,6 +62,7 @@ enum AM_CoreParam : int {
 };
 
 constexpr int k_BuildRevision = 4109;
+constexpr float k_SetUpSampleRate = 44100; // what modules hear with values that come from no host
 
 /// The one store of all parameter values of an engine: glides changes, writes and reads presets, and owns
 /// the core parameters. It is the first module of the root circuit; each run is one step of the glides.
@@ -178,6 +178,11 @@ private:
         std::unique_ptr<char[]> text;
         int capacity = 0;
     };
+    struct MidiLearnCommand {
+        enum Action : int32_t { Remove = 0, Learn = 1, Add = 3, Clear = 4 };
+        int32_t parameter;
+        int32_t action;
+    };
 
     struct RampSlot {
         int parameter = -1;
@@ -187,6 +192,10 @@ private:
     };
 
     OwnParameter describeOwn(int index) const;
+    bool canMove(float target, int firstAllowed);
+    void matrixTargetChanged(int slot, int ownIndex, float& target);
+    void runMidiLearnCommand();
+    void growCoreText(AM_CoreParam which, int capacity);
     void collectModSources();
     void completeSelector(AM_ParamInfo& info, const AM_AudioObject* module) const;
     void requeueAtCurrentValue(int index);
@@ -197,7 +206,6 @@ private:
     float rampTarget(int index);
     void applyXYOffsets();
     void stopRamps();
-    int getMetaSlot(AM_CoreParam which) const;
     static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void advanceRamps();
     void assignAutomationIndexes();
@@ -239,10 +247,8 @@ private:
     // Own parameter values live here unless the engine or the context keeps them
     CoreValue coreValues[k_NumCoreParams] = {};
     std::array<float, 8> axisValues = {};
-    char patchFolder[256] = {}, patchFile[64] = {}, guiFile[64] = {}, coreName[64] = {};
-    char midiA[256] = {}, midiP[128] = {};
-    int32_t midiLearnCommand[2] = {};                   // parameter, command
-    std::array<TextBuffer, 6> metaTexts;                // author, description, usage, categories, features, character
+    MidiLearnCommand midiLearnCommand = {};
+    std::array<TextBuffer, k_NumCoreParams> coreTexts;  // empty for parameters that are no texts
     std::vector<std::unique_ptr<char[]>> outgrownTexts; // the editor may still look at them
     unsigned char levels[16] = {};
     int complexNotifications[32] = {};

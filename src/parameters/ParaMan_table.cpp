@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr float k_SetUpSampleRate = 44100.0f;
-
 int getSourceClass(uint32_t flags) {
     return (flags & AM_ParamFlag_SourceClass) >> 16;
 }

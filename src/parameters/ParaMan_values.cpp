@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr float k_SetUpSampleRate = 44100.0f;
 constexpr int k_RampLength = 50; // sub-blocks
 constexpr float k_RampFactor = 0.02f;
 

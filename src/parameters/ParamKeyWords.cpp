@@ -12,7 +12,6 @@ using AM_STD::debugLog;
 
 namespace {
 
-constexpr float k_ScriptSampleRate = 44100.0f;
 constexpr int k_MaxModules = 8;
 constexpr int k_MaxSeries = 255;
 
@@ -77,7 +76,7 @@ public:
             return;
         debugLog("setting Parameter %d (%s) to %.2f\n", info->ParamID, info->name, value);
         paraMan.markAsMentioned(info->ParamID);
-        paraMan.setParameterByIndex(info->ParamID, value, k_ScriptSampleRate, true);
+        paraMan.setParameterByIndex(info->ParamID, value, k_SetUpSampleRate, true);
     }
     void* resolve() override { return findRecord(); }
 
@@ -493,7 +492,7 @@ bool ParamKeyWords::setValue(const std::string& name, float value) {
     if (info->type == AM_Param_Integer)
         value = std::trunc(value);
     paraMan.markAsMentioned(info->ParamID);
-    paraMan.setParameterByIndex(info->ParamID, value, k_ScriptSampleRate, true);
+    paraMan.setParameterByIndex(info->ParamID, value, k_SetUpSampleRate, true);
     return true;
 }
 
