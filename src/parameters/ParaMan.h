@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+class AM_CircuitObject;
 class CustomParamTable;
 class ParamKeyWords;
 
@@ -196,8 +197,14 @@ private:
     void matrixTargetChanged(int slot, int ownIndex, float& target);
     void runMidiLearnCommand();
     void growCoreText(AM_CoreParam which, int capacity);
+    void clearTable(int count);
     void collectModSources();
+    void collectParameters(AM_CircuitObject& root);
     void completeSelector(AM_ParamInfo& info, const AM_AudioObject* module) const;
+    void reserveForAudioThread();
+    void assignAutomationIndexes();
+    void setDefaults();
+    void acquireAlwaysActiveSources();
     void requeueAtCurrentValue(int index);
     bool isOwnerActive(const AM_ParamInfo& info);
     float clampValue(const AM_ParamInfo& info, float value) const;
@@ -208,7 +215,6 @@ private:
     void stopRamps();
     static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void advanceRamps();
-    void assignAutomationIndexes();
     void readModulePreset(int module, const char* text);
     void callHost(int type, int value);
     void dumpState(const std::string& state);
@@ -222,14 +228,14 @@ private:
     std::vector<void*> cells;
     std::vector<int> rampSlotOf; // -1 for parameters that do not glide
     std::vector<RampSlot> rampSlots;
-    // Reserved once, so the audio thread never allocates
+    // Reserved once, as they change on the audio thread
     std::vector<int> rampQueue;
     std::vector<int> rampedNow;
     std::vector<int> touchedTargets;
+    std::vector<int> selectorsToCheck;
     bool rampsRunning = true; // false from a preset's end to the next sub-block: changes are immediate
     std::vector<int> automationMap;
     std::vector<int> modSourceSelectors; // table indexes
-    std::vector<int> selectorsToCheck;   // reserved once, as usage can change on the audio thread
     std::vector<AM_ModSourceRecord> modSources;
     std::vector<AM_ModSourceRecord> secondaryModSources;
     std::vector<AM_ValueName> modSourceNames, secondaryModSourceNames;
