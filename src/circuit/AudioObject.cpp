@@ -169,11 +169,6 @@ void AM_AudioObject::getModulationOutputName(int output, AM_ModSourceRecord& rec
         AM_STD::sprintv(record.name, "%s %d", getLongName(), output);
 }
 
-int AM_AudioObject::getLinkedObjects(AM_AudioObject**& objects) {
-    objects = nullptr;
-    return 0;
-}
-
 // Parameters
 
 void AM_AudioObject::setParameter(int index, float value, bool notify) {
@@ -360,11 +355,7 @@ void AM_AudioObject::triggerVoiceChain(int voice, int type, float velocity, floa
 }
 
 AM_AudioObject* AM_AudioObject::findObjectByName(const char* text) {
-    if (!std::strcmp(name, text))
-        return this;
-    if (AM_AudioObject* found = firstChild ? getFirstChildObject()->findObjectByName(text) : nullptr)
-        return found;
-    return next ? getNextObject()->findObjectByName(text) : nullptr;
+    return static_cast<AM_AudioObject*>(findByName(text));
 }
 
 AM_AudioObject* AM_AudioObject::findObjectByIndex(int index) {

@@ -58,7 +58,7 @@ public:
     /// An operation for scripts; name: what follows the module's. The caller owns it.
     virtual AM_AudioObjectMethod* createMethod(const char* name) { return nullptr; }
     /// Modules that follow this one when it is switched off or on.
-    virtual int getLinkedObjects(AM_AudioObject**& objects);
+    virtual int getLinkedObjects(AM_AudioObject**& objects) { return 0; }
 
     // What a module hears of
     virtual void reset(AM_ProcessContext& context) {} // memory has been handed out

@@ -18,6 +18,9 @@ constexpr float k_ControllerStep = 16385.f / (1 << 28);
 
 enum ControllerSource { k_ModWheel, k_PitchWheel, k_BreathCtrl, k_Expression, k_NumControllerSources };
 
+/// The built-in ports, in this order; the others follow.
+enum BuiltInPort { k_Output, k_Random, k_Randomize };
+
 const AM_ParamInfo k_OutputPort = AM_ParamInfo("CcOp", "Output", 1, 0, 200, 100).withFlags(0x7);
 const AM_ParamInfo k_RandomPort = AM_ParamInfo("RnDm", "Random", 1, 0, 100, 10).withFlags(0x403);
 const AM_ParamInfo k_RandomizePort = AM_ParamInfo("RnDmB", "Randomize", 0, 0, 1, 0).withFlags(0x2480);
@@ -42,8 +45,6 @@ AM_CircuitObject::AM_CircuitObject(AM_EngineServices* owner, const char* name, i
     configure(AM_Type_Circuit | AM_Type_MidiReceiver, builtInPorts, channels, k_NumControllerSources,
               k_NumControllerSources);
 }
-
-AM_CircuitObject::~AM_CircuitObject() = default;
 
 // Set-up
 
@@ -194,7 +195,7 @@ void* AM_CircuitObject::getParameterPointer(int index) {
 
 void AM_CircuitObject::parameterChanged(int index, float& value, float sampleRate) {
     if (index < builtInPorts) {
-        if (index == 2 && value != 0 && firstChild) {
+        if (index == k_Randomize && value != 0 && firstChild) {
             std::printf("randomizing...\n");
             getFirstChildObject()->randomizeAll(getParameters()->random);
         }
