@@ -6,7 +6,7 @@
 #include "engine/InstanceRecord.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
-#include "parameters/PresetMeta.h"
+#include "parameters/PresetSources.h"
 #include "storage/FilesystemFactory.h"
 
 #include <algorithm>

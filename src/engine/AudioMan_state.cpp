@@ -67,7 +67,8 @@ bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
         };
         {
             const Loading loading(*this);
-            isPreset = parameterInterface->readSetting(text, size, whileHostLoads);
+            isPreset =
+                parameterInterface->readSetting(text, size, whileHostLoads ? k_Setting_HostProject : k_Setting_Preset);
             if (isPreset)
                 std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
         }

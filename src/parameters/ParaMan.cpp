@@ -85,7 +85,7 @@ void AM_ParaMan::readModulePreset(int module, const char* text) {
         int32_t value;
         ~Restore() { cell = value; }
     } restore{coreValues[k_SelectModule].integer, selected};
-    readSetting(text, static_cast<int>(std::strlen(text)), 2);
+    readSetting(text, static_cast<int>(std::strlen(text)), k_Setting_Module);
 }
 
 AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {

@@ -115,8 +115,6 @@ public:
     std::vector<char> getParameterList() override;
     void applyParameterList(const std::vector<char>& list) override;
     void scheduleComplexParamNotification(int index);
-    /// Appends the data of these parameters, each behind a header of 16 bytes.
-    void writeComplexChunks(const std::vector<int>& parameters, std::string& out);
 
     // Own parameters (ParaMan.cpp)
     void setDefaultPresetName();
@@ -147,6 +145,8 @@ public:
     using ParamReport = std::function<void(const char* piece)>;
     void createSetting(const ParamReport& report);
     std::string getStateText(const char* header) override;
+    /// Appends the data of these parameters, each behind a PresetChunkHeader.
+    void writeComplexChunks(const std::vector<int>& parameters, std::string& out);
     bool readSetting(const char* text, int size, int mode) override;
     /// Tells the host what a reading has changed. Without the engine's lock: the host may wait for its audio thread.
     void releaseHostCalls();

@@ -20,8 +20,6 @@ constexpr float k_RampFactor = 0.02f;
 constexpr uint16_t k_ListHeader = 0xFFFF;
 constexpr uint16_t k_ListLastParameter = 0xFFF0;
 
-constexpr uint32_t k_ChunkMagic = 0x414D6263;
-
 bool isWholeNumber(const AM_ParamInfo& info) {
     return info.type == AM_Param_Integer || info.type == AM_Param_Reference;
 }
@@ -299,24 +297,6 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
     if (info->has(AM_ParamFlag_Notify)) {
         float value = 0;
         module->parameterChanged(info->indexInModule, value, 0);
-    }
-}
-
-void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::string& out) {
-    for (int index : parameters) {
-        const AM_ParamInfo& info = infos[index];
-        const uint32_t size = info.capacity();
-        out.append(reinterpret_cast<const char*>(&k_ChunkMagic), 4);
-        out.append(reinterpret_cast<const char*>(&size), 4);
-        out.append(reinterpret_cast<const char*>(&info.minValue), 4);
-        out.append(reinterpret_cast<const char*>(&info.defaultValue), 4);
-        const char* data = static_cast<const char*>(owner->getParameterText(info.ParamID));
-        if (data) {
-            out.append(data, size);
-        } else {
-            AM_STD::debugLog("dataPtr == NULL");
-            out.append(size, '\0');
-        }
     }
 }
 

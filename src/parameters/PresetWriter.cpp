@@ -13,6 +13,7 @@
 #include "parameters/BinaryCodec.h"
 #include "parameters/ParaMan.h"
 #include "parameters/PresetMeta.h"
+#include "parameters/PresetText.h"
 #include "storage/Filesystem.h"
 
 #include <bit>
@@ -212,6 +213,23 @@ std::string PresetWriter::formatInteger(const AM_ParamInfo& info, float paramete
     if (name)
         return formatText("%s=%s\t\t\t\t// %s=%s\n", info.shortName, text, info.name, name);
     return formatText("%s=%s\t\t\t\t// %s\n", info.shortName, text, info.name);
+}
+
+void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::string& out) {
+    for (int index : parameters) {
+        const AM_ParamInfo& info = infos[index];
+        PresetChunkHeader header;
+        header.size = info.capacity();
+        header.minValue = info.minValue;
+        header.defaultValue = info.defaultValue;
+        out.append(reinterpret_cast<const char*>(&header), sizeof header);
+        if (const void* data = owner->getParameterText(index)) {
+            out.append(static_cast<const char*>(data), header.size);
+        } else {
+            debugLog("dataPtr == NULL");
+            out.append(header.size, '\0');
+        }
+    }
 }
 
 void AM_ParaMan::createSetting(const ParamReport& report) {
