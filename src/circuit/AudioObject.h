@@ -137,7 +137,6 @@ public:
     int getVoiceCount() const { return voiceCount; }
     int getNumModOutputs() const { return numModOutputs; }
     int getFirstModOutputIndex() const { return firstModOutput; }
-    int getNumModBuffers() const { return numModBuffers; }
     int getFirstModBuffer() const { return firstModBuffer; }
     /// The state of instance 0 for one voice.
     template <class State> State& getVoiceState(int voice) const {

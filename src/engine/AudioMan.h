@@ -3,10 +3,9 @@
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
 #include "engine/CutSmoother.h"
-#include "engine/MidiEvent.h"
+#include "engine/MidiEventQueue.h"
 #include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
-#include "foundation/RealFFT.h"
 #include "model/ProcessDescription.h"
 #include "parameters/ParaMan.h"
 #include "platform/Timer.h"
@@ -23,6 +22,7 @@
 class AM_FilePath;
 class AM_InterComObject;
 class AM_PreferencesAudio;
+class AM_RealFFT;
 class AM_StopWatch;
 class AudioPrefEnum;
 class PresetAdapter;
@@ -171,7 +171,6 @@ public:
     std::shared_ptr<AM_Filesystem> getFilesystem() override { return filesystem; }
     std::recursive_mutex& getInstanceLock() override { return instanceLock; }
     AM_EngineMeters& getMeters() override { return meters; }
-    AM_InterComObject* getInterCom() const { return interCom; }
 
 protected:
     AM_ProcessDescription pluginDescription;
@@ -184,6 +183,9 @@ protected:
     int32_t productCode = 0;
 
 private:
+    enum InitState { Constructed, Initialising, Ready };
+    enum LatencyReports { EveryTick, Every20Ticks, WhenRequested = 3, Never = 4 };
+
     /// The host's buffers of one block, and the rows of the main bus that hear and feed them.
     struct Block {
         const float* inputs[k_MaxHostChannels]; // by bus row; null is silence
@@ -206,7 +208,14 @@ private:
         std::array<int, k_MaxHostChannels> outputs{}; // by host output: a bus row, or -1
         std::array<bool, k_MaxHostChannels> passThrough{};
         float positions[k_MaxHostChannels];
-        int code;
+
+        void passBy(int channel);
+    };
+    /// How far a host block has come.
+    struct Progress {
+        int waitingInput = 0; // frames in the latency buffers
+        int received = 0;     // frames taken from the host's input
+        int handedOut = 0;    // frames written to the host's output
     };
     /// How far a sub-block moves the transport.
     struct Advance {
@@ -239,10 +248,18 @@ private:
     void requireLatencyBuffer();
     void clearLatencyBuffers();
     bool prepareCleanStart();
+    bool readState(const char* text, int size, bool whileHostLoads);
     Block connectStereo() const;
     Block connectArranged(int channels) const;
     void arrangeChannels();
+    void placeChannels(bool hasSubwoofer);
+    void arrangeWithoutCentre(bool hasSubwoofer);
+    void arrangePair(int first);
     void renderSubBlocks(const Block& block, bool buffered);
+    Progress startBlock(const Block& block, bool buffered);
+    void receiveInput(const Block& block, Progress& progress, int end);
+    void fillBus(const Block& block, Progress& progress, int length);
+    void handOut(const Block& block, Progress& progress, int length, float gainStep);
     Advance startSubBlock(int frames, double& nextBar);
     double swing(double quarters, double seconds);
     void runMainCircuit(int chunks);
@@ -269,7 +286,7 @@ private:
     int circuitCounter = 0;
     int modBufferCounter = 1; // index 0 is nobody's
     int modOutputCounter = 1;
-    std::atomic<int> initState{0}; // 0 constructed, 1 initialising, 2 ready
+    std::atomic<InitState> initState{Constructed};
     std::string hostName, apiName;
     std::atomic<HostCallback> hostCallback{nullptr};
     std::atomic<void*> hostCallbackData{nullptr};
@@ -283,7 +300,7 @@ private:
     std::atomic<bool> latencyReportRequested{false};
     std::atomic<bool> latencyChanged{false};
     int latency = 0;
-    int latencyReportMode = 0; // 0 every tick, 1 every 20 ticks, 3 when asked for, 4 never
+    LatencyReports latencyReportMode = EveryTick;
     std::unique_ptr<AM_StopWatch> stopWatch;
 
     // Rendering
@@ -314,7 +331,6 @@ private:
     std::atomic<bool> midiArrived{false};
 
     // State
-    bool loadingState = false;
     std::string stateInfoCache;
     int stateInfoCachePhase = 0;
     std::vector<PresetAdapter*> presetAdapters;

@@ -6,6 +6,7 @@
 #include "engine/InstanceRecord.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
+#include "foundation/RealFFT.h"
 #include "parameters/PresetSources.h"
 #include "storage/FilesystemFactory.h"
 
@@ -23,7 +24,7 @@ constexpr int64_t k_LongestRenderNanoseconds = 2'000'000'000;
 constexpr int k_FFTLength = 2048;
 constexpr double k_SampleRateBeforeHost = 44100;
 
-std::mutex instanceLock; // guards the table's entries
+std::mutex registration; // held while an instance looks for its product's record
 std::array<AM_InstanceRec, 32> AM_InstanceRecs;
 
 AM_InstanceRec* findInstanceRecord(int32_t productCode) {
@@ -55,14 +56,13 @@ AM_AudioMan::~AM_AudioMan() {
     if (ownHost)
         setHost(nullptr);
 
-    const std::lock_guard guard(::instanceLock);
-    AM_InstanceRec* record = productCode ? findInstanceRecord(productCode) : nullptr;
+    AM_InstanceRec* record = getInstanceRecord();
     if (record && --record->instanceCount == 0)
         AM_STD::debugLog("AM_InstanceRecs[ i ].preferences == NULL: %d", record->preferences == nullptr);
 }
 
 void AM_AudioMan::init() {
-    initState = 1;
+    initState = Initialising;
     paraMan = new AM_ParaMan(this, xyPads, xyTargets, matrixSlots);
     addToMainLoop(paraMan);
     parameterInterface = paraMan;
@@ -104,7 +104,7 @@ void AM_AudioMan::init() {
 
     stopWatch = std::make_unique<AM_StopWatch>(this, "watch: watch");
     timer = std::make_unique<PlatformTimer>(k_TimerMilliseconds, [this] { onTimer(); });
-    initState = 2;
+    initState = Ready;
 }
 
 void AM_AudioMan::layOutMemory() {
@@ -187,7 +187,7 @@ void AM_AudioMan::registerInstance(int32_t code) {
     productCode = code;
     if (!code)
         return;
-    const std::lock_guard guard(::instanceLock);
+    const std::lock_guard guard(registration);
     AM_InstanceRec* record = findInstanceRecord(code);
     if (!record)
         record = findInstanceRecord(0);
@@ -198,14 +198,13 @@ void AM_AudioMan::registerInstance(int32_t code) {
 }
 
 AM_InstanceRec* AM_AudioMan::getInstanceRecord() {
-    const std::lock_guard guard(::instanceLock);
+    const std::lock_guard guard(registration);
     return productCode ? findInstanceRecord(productCode) : nullptr;
 }
 
 int AM_AudioMan::getNumInstances() {
-    const std::lock_guard guard(::instanceLock);
-    const AM_InstanceRec* record = productCode ? findInstanceRecord(productCode) : nullptr;
-    return record ? record->instanceCount : 0;
+    const AM_InstanceRec* record = getInstanceRecord();
+    return record ? record->instanceCount.load() : 0;
 }
 
 // The host
@@ -219,13 +218,13 @@ void AM_AudioMan::setHostCallback(HostCallback callback, void* userData) {
 }
 
 void AM_AudioMan::callHostCallback(int type, int value) {
-    if (initState == 2 && !paraMan->holdHostCall(type, value))
+    if (initState == Ready && !paraMan->holdHostCall(type, value))
         tellHost(type, value);
 }
 
 void AM_AudioMan::tellHost(int type, int value) {
     const HostCallback callback = hostCallback;
-    if (callback && initState == 2)
+    if (callback && initState == Ready)
         callback(type, value, hostCallbackData);
 }
 
@@ -234,7 +233,7 @@ void AM_AudioMan::setHostName(const char* text) {
     hostName = text;
     if (hostName.starts_with("Cuba") || hostName.starts_with("Nuen")) {
         AM_STD::debugLog("Cubase/Nuendo safe reporting activated");
-        latencyReportMode = 3;
+        latencyReportMode = WhenRequested;
     }
 }
 
@@ -288,7 +287,7 @@ void AM_AudioMan::changePlugInLatency(int frames) {
 }
 
 void AM_AudioMan::sendLatencyToHost() {
-    if (latencyReportMode == 4 || !latencyChanged.exchange(false))
+    if (latencyReportMode == Never || !latencyChanged.exchange(false))
         return;
     const int reported = std::atomic_ref(pluginDescription.latencySamples).load();
     AM_STD::debugLog("sending latency to host... %d", reported);
@@ -300,7 +299,8 @@ void AM_AudioMan::onTimer() {
     const bool periodic = --latencyCountdown < 1;
     if (periodic)
         latencyCountdown = k_TicksPerLatencyReport;
-    if (latencyReportMode == 0 || (latencyReportMode == 1 && periodic) || (latencyReportMode == 3 && requested))
+    if (latencyReportMode == EveryTick || (latencyReportMode == Every20Ticks && periodic) ||
+        (latencyReportMode == WhenRequested && requested))
         sendLatencyToHost();
     if (latencyBufferForced.exchange(false)) {
         if (sharedRecord)

@@ -102,7 +102,6 @@ public:
     const std::vector<int>& getAutomationMap() const { return automationMap; }
     int mapIndex(int publishedIndex) const; // -1 outside the map
     const std::vector<AM_ModSourceRecord>& getModSources() const { return modSources; }
-    const std::vector<AM_ModSourceRecord>& getSecondaryModSources() const { return secondaryModSources; }
     void applyPublishedParameters(CustomParamTable& table);
 
     // Values (ParaMan_values.cpp)
