@@ -24,6 +24,25 @@ bool isWholeNumber(const AM_ParamInfo& info) {
     return info.type == AM_Param_Integer || info.type == AM_Param_Reference;
 }
 
+/// How many of the bytes the parameter takes; -1 when it refuses them. A length of 0 stands for all it can hold.
+int getAcceptedLength(const AM_ParamInfo& info, const void* data, int length) {
+    const int capacity = info.capacity();
+    if (static_cast<unsigned>(length) > static_cast<unsigned>(capacity)) {
+        AM_STD::debugLog("COMPLEX PARAM TOO BIG");
+        return -1;
+    }
+    if (length == 0)
+        length = capacity;
+    if (info.type != AM_Param_Text)
+        return length;
+    const int characters = static_cast<int>(strnlen(static_cast<const char*>(data), length));
+    if (characters == length) {
+        AM_STD::debugLog("ALERT! AM_AudioMan::setParameterValueComplex text too long for %s (%d)", info.name, length);
+        return -1;
+    }
+    return characters + 1;
+}
+
 template <class Value> void append(std::vector<char>& list, const Value& value) {
     const char* bytes = reinterpret_cast<const char*>(&value);
     list.insert(list.end(), bytes, bytes + sizeof value);
@@ -263,33 +282,17 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
     }
     if (info->kind() != AM_Param_Complex)
         return;
-    const int capacity = info->capacity();
-    if (static_cast<unsigned>(length) > static_cast<unsigned>(capacity)) {
-        AM_STD::debugLog("COMPLEX PARAM TOO BIG");
-        return;
-    }
-    if (length == 0)
-        length = capacity;
-    const bool isText = info->type == AM_Param_Text;
-    if (isText) {
-        const std::size_t characters = strnlen(static_cast<const char*>(data), length);
-        if (characters == static_cast<std::size_t>(length)) {
-            AM_STD::debugLog("ALERT! AM_AudioMan::setParameterValueComplex text too long for %s (%d)", info->name,
-                             length);
-            return;
-        }
-        length = static_cast<int>(characters) + 1;
-    }
+    length = getAcceptedLength(*info, data, length);
     AM_AudioObject* module = getOwnerOf(*info);
-    if (!module)
+    if (length < 0 || !module)
         return;
     {
         std::lock_guard guard(owner->getInstanceLock());
         char* cell = static_cast<char*>(module->getParameterPointer(info->indexInModule));
         if (cell) {
             std::memmove(cell, data, length);
-            if (isText) // what stood behind a longer text must not be saved with this one
-                std::memset(cell + length, 0, capacity - length);
+            if (info->type == AM_Param_Text) // what stood behind a longer text must not be saved with this one
+                std::memset(cell + length, 0, info->capacity() - length);
         }
         if (!cell || info->has(AM_ParamFlag_Notify))
             module->receiveInterComMessage(info->indexInModule, data, length);
