@@ -1,9 +1,9 @@
 // The plug-in's state, preset files, and the clean start that follows every change of them.
 
 #include "engine/AudioMan.h"
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
 #include "parameters/PresetAdapter.h"

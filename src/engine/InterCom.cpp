@@ -2,8 +2,8 @@
 
 #include "engine/AudioMan.h"
 #include "engine/PreferencesAudio.h"
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,8 +1,8 @@
 #include "engine/MidiAssignMap.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "parameters/FindParameter.h"
 #include "storage/Filesystem.h"
 

@@ -4,9 +4,9 @@
 
 #include "engine/AudioMan.h"
 #include "engine/InstanceRecord.h"
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>

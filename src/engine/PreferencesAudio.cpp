@@ -1,8 +1,8 @@
 #include "engine/PreferencesAudio.h"
 
 #include "engine/InterCom.h"
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "model/ProcessDescription.h"
 #include "storage/AudioPreferenceExtractor.h"
 #include "storage/Filesystem.h"

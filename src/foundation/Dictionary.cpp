@@ -36,7 +36,7 @@ void AM_SerializableDictionary::set(std::string key, std::string value) {
     else if (entries.size() < maxSize)
         entries.emplace(std::move(key), std::move(value));
     else
-        AM_STD::debugLog("can't add new entry. max size of %d entries reached.", static_cast<int>(maxSize));
+        AM_STD::debugLog("can't add new entry. max size of %d entries reached.", maxSize);
 }
 
 std::string AM_SerializableDictionary::get(const std::string& key) const {
@@ -87,7 +87,7 @@ void AM_SerializableDictionary::deserialize(const std::string& text) {
 void AM_SerializableDictionary::parseEntry(const std::string& item) {
     const std::size_t separator = findUnescaped(item, '>');
     if (separator == std::string::npos) {
-        AM_STD::debugLog("parser error: can't find '>' in string %s", item.c_str());
+        AM_STD::debugLog("parser error: can't find '>' in string %s", item);
         return;
     }
     const std::string key = item.substr(0, separator), value = item.substr(separator + 1);
@@ -100,5 +100,5 @@ void AM_SerializableDictionary::parseEntry(const std::string& item) {
 
 void AM_SerializableDictionary::print() const {
     for (const auto& [key, value] : entries)
-        AM_STD::debugLog("\"%s\" -> \"%s\"", key.c_str(), value.c_str());
+        AM_STD::debugLog("\"%s\" -> \"%s\"", key, value);
 }

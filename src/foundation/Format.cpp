@@ -3,6 +3,7 @@
 #include "foundation/FormatSpecifier.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "foundation/WideString.h"
 
 #include <algorithm>
@@ -10,6 +11,8 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+
+using AM_STD::isBlank, AM_STD::isDigit;
 
 namespace {
 
@@ -22,13 +25,6 @@ const AM_VarArgs::Slot& nextSlot(AM_VarArgs& arguments, const char* error) {
 void addSlot(AM_VarArgs& arguments, AM_VarArgs::Slot slot) {
     if (arguments.count < AM_VarArgs::maxSlots)
         arguments.slots[arguments.count++] = slot;
-}
-
-bool isBlank(char c) {
-    return c == ' ' || c == '\t';
-}
-bool isDigit(char c) {
-    return c >= '0' && c <= '9';
 }
 
 int toHex(char* target, uint32_t value, const char* digits) {
@@ -126,8 +122,7 @@ void AM_ScanTarget::storeText(const char* text, size_t length) const {
         static_cast<std::string*>(pointer)->assign(text, length);
     if (kind != Kind::text || size == 0)
         return;
-    if (length >= size)
-        length = AM_STD::wholeCharacters(text, size - 1);
+    length = AM_STD::wholeCharacters({text, length}, size - 1);
     char* target = static_cast<char*>(pointer);
     memcpy(target, text, length);
     target[length] = 0;
@@ -140,22 +135,15 @@ FormatPrecision readPrecision(const char* afterPoint) {
     const bool negative = *position == '-';
     if (negative)
         ++position;
+    constexpr int beyondAnyUse = 1000000; // further digits would overflow
     int number = 0;
     for (; isDigit(*position); ++position)
-        number = std::min(number * 10 + (*position - '0'), 1000000);
+        number = std::min(number * 10 + (*position - '0'), beyondAnyUse);
     if (position == afterPoint || (negative && number > 0) || *position != 'f') {
         fputs("format mismatch error\n", stdout);
         return {-1, position};
     }
     return {number, position + 1};
-}
-
-int noteName(char* target, int note) {
-    static constexpr const char* names[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
-    const int inOctave = (note % 12 + 12) % 12;
-    const int length = AM_STD::Strlen(names[inOctave]);
-    memcpy(target, names[inOctave], length);
-    return length + AM_STD::intToDecimal(target + length, (note - inOctave) / 12, 0);
 }
 
 namespace {
@@ -198,24 +186,14 @@ template <class Put> void writeFormatted(const char* format, AM_VarArgs& argumen
             continue;
         }
         ++format;
+        if (const int length = writeShortArgument(number, *format, arguments)) {
+            putAll(number, length);
+            ++format;
+            continue;
+        }
         switch (*format) {
         case '%':
             put('%');
-            break;
-        case 'd':
-            putAll(number, AM_STD::intToDecimal(number, arguments.getNextInt(), 0));
-            break;
-        case 'u':
-            putAll(number, AM_STD::uintToDecimal(number, arguments.getNextInt(), 0));
-            break;
-        case 'x':
-            putAll(number, AM_STD::intToHexLower(number, arguments.getNextInt()));
-            break;
-        case 'X':
-            putAll(number, ItoX(number, arguments.getNextInt()));
-            break;
-        case 'c':
-            put(static_cast<char>(arguments.getNextInt()));
             break;
         case 's':
             if (const char* text = static_cast<const char*>(arguments.getNextPtr()))
@@ -231,10 +209,6 @@ template <class Put> void writeFormatted(const char* format, AM_VarArgs& argumen
         case 'f':
             putAll(number, AM_STD::doubleToDecimal(number, arguments.getNextDouble(), 2));
             break;
-        case 'M':
-        case 'm':
-            putAll(number, noteName(number, arguments.getNextInt()));
-            break;
         case '.': {
             const FormatPrecision precision = readPrecision(format + 1);
             if (precision.digits >= 0)
@@ -249,7 +223,36 @@ template <class Put> void writeFormatted(const char* format, AM_VarArgs& argumen
     }
 }
 
+/// "C#5" for 61; returns the length.
+int noteName(char* target, int note) {
+    static constexpr const char* names[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+    const int inOctave = (note % 12 + 12) % 12;
+    const int length = AM_STD::Strlen(names[inOctave]);
+    memcpy(target, names[inOctave], length);
+    return length + AM_STD::intToDecimal(target + length, (note - inOctave) / 12, 0);
+}
+
 } // namespace
+
+int writeShortArgument(char* target, char specifier, AM_VarArgs& arguments) {
+    switch (specifier) {
+    case 'd':
+        return AM_STD::intToDecimal(target, arguments.getNextInt(), 0);
+    case 'u':
+        return AM_STD::uintToDecimal(target, arguments.getNextInt(), 0);
+    case 'x':
+        return AM_STD::intToHexLower(target, arguments.getNextInt());
+    case 'X':
+        return ItoX(target, arguments.getNextInt());
+    case 'M':
+    case 'm':
+        return noteName(target, arguments.getNextInt());
+    case 'c':
+        *target = static_cast<char>(arguments.getNextInt());
+        return 1;
+    }
+    return 0;
+}
 
 std::string wideArgument(AM_VarArgs& arguments) {
     const AM_String* text = static_cast<const AM_String*>(arguments.getNextPtr());
@@ -303,7 +306,7 @@ int sprintf_va(AM_TextTarget target, const char* format, AM_VarArgs arguments) {
             target.text[length++] = character;
     });
     if (length == target.size)
-        length = wholeCharacters(target.text, length - 1);
+        length = wholeCharacters({target.text, length}, length - 1);
     target.text[length] = 0;
     return static_cast<int>(length);
 }

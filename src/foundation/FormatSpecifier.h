@@ -11,8 +11,9 @@ struct FormatPrecision {
 /// Reads "2f" of "%.2f".
 FormatPrecision readPrecision(const char* afterPoint);
 
-/// "C#5" for 61; returns the length.
-int noteName(char* target, int note);
+/// Writes the argument of %d, %u, %x, %X, %c, %M or %m into a target of AM_STD::numberSize characters and returns the
+/// length. 0 for every other specifier: its argument isn't taken.
+int writeShortArgument(char* target, char specifier, AM_VarArgs& arguments);
 
 /// The argument of %S in 8 bits; empty when it is longer than 10000 characters.
 std::string wideArgument(AM_VarArgs& arguments);

@@ -1,6 +1,7 @@
 #include "foundation/Log.h"
 
 #include "foundation/FormatSpecifier.h"
+#include "platform/Folders.h"
 #include "platform/System.h"
 
 #include <bit>
@@ -12,7 +13,7 @@ namespace AM_STD {
 
 constinit std::atomic<bool> logIsHeard{true}; // until the first message has looked for readers
 
-}
+} // namespace AM_STD
 
 namespace {
 
@@ -145,25 +146,13 @@ void addFourReals(Line& line, const float* values) {
 /// Writes what one specifier asks for and returns where the format goes on.
 const char* writeArgument(Line& line, const char* format, AM_VarArgs& arguments) {
     char number[AM_STD::numberSize];
+    if (const int length = writeShortArgument(number, *format, arguments)) {
+        line.addNumber(number, length);
+        return format + 1;
+    }
     switch (*format) {
     case '%':
         line.add('%', true);
-        break;
-    case 'd':
-        line.addNumber(number, AM_STD::intToDecimal(number, arguments.getNextInt(), 0));
-        break;
-    case 'u':
-        line.addNumber(number, AM_STD::uintToDecimal(number, arguments.getNextInt(), 0));
-        break;
-    case 'x':
-        line.addNumber(number, AM_STD::intToHexLower(number, arguments.getNextInt()));
-        break;
-    case 'X':
-        line.addNumber(number, ItoX(number, arguments.getNextInt()));
-        break;
-    case 'c':
-        number[0] = static_cast<char>(arguments.getNextInt());
-        line.addNumber(number, 1);
         break;
     case 's': {
         const char* text = static_cast<const char*>(arguments.getNextPtr());
@@ -175,10 +164,6 @@ const char* writeArgument(Line& line, const char* format, AM_VarArgs& arguments)
         break;
     case 'f':
         addReal(line, arguments.getNextDouble(), 2, "printfdouble");
-        break;
-    case 'M':
-    case 'm':
-        line.addNumber(number, noteName(number, arguments.getNextInt()));
         break;
     case 'v':
         addFourReals(line, static_cast<const float*>(arguments.getNextPtr()));

@@ -97,13 +97,12 @@ bool checkWindow(double (*window)(double)) {
     for (int i = 0; i <= 2 * centre; i++)
         v[i] = static_cast<float>((window ? window : window_hann)(i * 0.005));
     if (std::fabs(v[centre] - 1.f) >= tolerance) {
-        AM_STD::debugLog("Window center not 1, but %.10f instead", static_cast<double>(v[centre]));
+        AM_STD::debugLog("Window center not 1, but %.10f instead", v[centre]);
         return false;
     }
     for (int i = 0; i < centre; i++) {
         if (std::fabs(v[i] - v[2 * centre - i]) >= tolerance) {
-            AM_STD::debugLog("Window not symmetric - pos %d is %.7f vs %.7f", i, static_cast<double>(v[i]),
-                             static_cast<double>(v[2 * centre - i]));
+            AM_STD::debugLog("Window not symmetric - pos %d is %.7f vs %.7f", i, v[i], v[2 * centre - i]);
             return false;
         }
     }

@@ -1,5 +1,6 @@
 #include "foundation/Text.h"
 
+#include "foundation/Unicode.h"
 #include "platform/System.h"
 
 #include <algorithm>
@@ -9,12 +10,6 @@ namespace {
 
 char lowerCase(char c) {
     return c >= 'A' && c <= 'Z' ? c + 32 : c;
-}
-bool isInsideCharacter(char c) {
-    return (c & 0xC0) == 0x80;
-} // of UTF-8
-bool isSeparator(char c) {
-    return c == '/' || c == '\\';
 }
 
 /// Lets a function that changes a text in place work on a string.
@@ -58,17 +53,6 @@ char* toUpper(char* text) {
         if (*c >= 'a' && *c <= 'z')
             *c -= 32;
     return text;
-}
-
-size_t wholeCharacters(const char* text, size_t length) {
-    if (!isInsideCharacter(text[length]))
-        return length;
-    size_t start = length;
-    while (start > 0 && length - start < 3 && isInsideCharacter(text[start]))
-        --start;
-    const unsigned char first = text[start];
-    const size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
-    return start + size > length ? start : length; // else no UTF-8, and any place is as good
 }
 
 int toLower(char* target, const char* source) {

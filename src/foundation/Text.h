@@ -9,6 +9,17 @@
 
 namespace AM_STD {
 
+constexpr bool isDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+constexpr bool isBlank(char c) {
+    return c == ' ' || c == '\t';
+}
+/// Whether the character, of 8 or 16 bits, stands between the parts of a path.
+constexpr bool isSeparator(char16_t c) {
+    return c == u'/' || c == u'\\';
+}
+
 /// 0 when equal, else 1: no order.
 int Strcmp(const char* a, const char* b);
 
@@ -29,9 +40,6 @@ const char* Find(const char* haystack, const char* needle, bool behind);
 void trimWhitespace(char* text);
 
 char* toUpper(char* text);
-
-/// The largest length up to `length` that doesn't cut a UTF-8 character of the text in two.
-size_t wholeCharacters(const char* text, size_t length);
 
 /// Copies in lower case and returns the length. The target holds the source's length and a terminator.
 int toLower(char* target, const char* source);

@@ -2,6 +2,7 @@
 
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "platform/System.h"
 
 #include <algorithm>
@@ -45,7 +46,7 @@ AM_String::AM_String(const char16_t* characters) {
 }
 
 AM_String::AM_String(const std::string& characters) {
-    change(text, [&](std::u16string& own) { own = platform::toWide(characters); });
+    change(text, [&](std::u16string& own) { own = AM_STD::toWide(characters); });
 }
 
 AM_String& AM_String::operator=(const AM_String& other) {
@@ -96,18 +97,17 @@ char16_t& AM_String::operator[](int position) {
 
 int AM_String::copyToBuffer(char* target, int maximumBytes, int start) const {
     AM_ASSERT_TEXT(start >= 0 && start <= length(), "length() >= StartCharacter");
-    const std::string converted = platform::fromWide(std::u16string_view(*text).substr(start));
+    const std::string converted = AM_STD::fromWide(std::u16string_view(*text).substr(start));
     const size_t maximum = std::max(maximumBytes, 0);
     const size_t needed = converted.size() + 1;
-    const size_t count =
-        converted.size() <= maximum ? converted.size() : AM_STD::wholeCharacters(converted.c_str(), maximum);
+    const size_t count = AM_STD::wholeCharacters(converted, maximum);
     memset(target, 0, maximum + 1);
     memcpy(target, converted.c_str(), count);
     return needed <= maximum || maximum == 0 ? static_cast<int>(needed) : 0;
 }
 
 std::string AM_String::toUtf8() const {
-    return text ? platform::fromWide(*text) : std::string();
+    return text ? AM_STD::fromWide(*text) : std::string();
 }
 
 bool AM_String::operator==(const AM_String& other) const {
@@ -165,7 +165,7 @@ void AM_String::appendCString(const char* characters) {
 
 const char16_t* AM_String::appendMultiByte(const char* characters, int count) {
     AM_ASSERT_TEXT(characters, "parameter error");
-    change(text, [&](std::u16string& own) { own += platform::toWide(characters).substr(0, std::max(count, 0)); });
+    change(text, [&](std::u16string& own) { own += AM_STD::toWide(characters).substr(0, std::max(count, 0)); });
     return chars();
 }
 

@@ -12,6 +12,9 @@ enum class SystemFolder {
     Desktop,
 };
 
+/// The user's desktop folder, without a separator at its end. It need not exist.
+std::string desktopFolder();
+
 /// The folder's path without a separator at its end. The folder exists afterwards. Returns 0 or the system's error
 /// number.
 int getSystemFolder(SystemFolder folder, std::string& path);

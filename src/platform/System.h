@@ -3,14 +3,12 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
-#include <string_view>
 
 /// What the foundation asks of the operating system.
 namespace platform {
 
-/// The user's desktop folder, without a separator at its end. It need not exist.
-std::string desktopFolder();
-
+/// The full path of the program that runs; empty when the system doesn't tell.
+std::string programPath();
 /// The full path of the file that this code was loaded from: the library inside a host, else the program.
 std::string libraryPath();
 
@@ -29,11 +27,6 @@ int64_t microseconds();
 /// Null when there is no memory. The alignment is a power of two.
 void* alignedAlloc(size_t size, size_t alignment);
 void alignedFree(void* block);
-
-/// 8-bit text is UTF-8. Bytes that aren't (old texts, odd file names) survive the way to 16 bits and back: they
-/// travel as the single units 0xDC80 to 0xDCFF.
-std::u16string toWide(std::string_view text);
-std::string fromWide(std::u16string_view text);
 
 /// Simple case folding of one UTF-16 unit, whatever the locale.
 char16_t foldCase(char16_t unit);

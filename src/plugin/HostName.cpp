@@ -1,7 +1,7 @@
 #include "plugin/HostName.h"
 
 #include "foundation/Text.h"
-#include "platform/Process.h"
+#include "platform/System.h"
 
 std::string getHostProgramName() {
     const std::string path = platform::programPath();

@@ -236,7 +236,7 @@ void CodeWriter::deliver(int start, std::span<ScriptResult> results) {
             emit(isInt ? Op_MoveIntInt : Op_MoveFloatFloat, target, entry.valueRegister);
         if (entry.opcode == Op_Argument) {
             result->valueRegister = target;
-            debugLog("result[ %d ].Register = %d\n", static_cast<int>(result - results.begin()), target);
+            debugLog("result[ %d ].Register = %d\n", result - results.begin(), target);
             if (result + 1 != results.end())
                 ++result;
         }

@@ -2,16 +2,14 @@
 
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 
 #include <utility>
 
-using AM_STD::debugLog;
+using AM_STD::debugLog, AM_STD::isDigit;
 
 namespace {
 
-bool isDigit(char c) {
-    return c >= '0' && c <= '9';
-}
 bool isWordStart(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '$' || c == '_';
 }
@@ -140,7 +138,7 @@ void ScriptCompiler::readWord(Construct& construct) {
         readObjectPath(construct);
         return;
     }
-    if (isStart && (source.peek() == ' ' || source.peek() == '\t') && (word == "const" || getType(word) != None)) {
+    if (isStart && AM_STD::isBlank(source.peek()) && (word == "const" || getType(word) != None)) {
         construct.declared = getType(word);
         word.clear();
         return;
@@ -534,8 +532,7 @@ void ScriptCompiler::readFunction(Construct& construct) {
     machine.enterScope();
     const bool complete = readParameters(*symbol);
     if (complete) {
-        debugLog("Okay, Symbol '%s' has %d Arguments: %s\n", name, static_cast<int>(symbol->parameters.size()),
-                 symbol->signature);
+        debugLog("Okay, Symbol '%s' has %d Arguments: %s\n", name, symbol->parameters.size(), symbol->signature);
         machine.keyWords.addSymbol(std::move(newSymbol));
         inFunction = true;
         const bool wasInLoop = std::exchange(inLoop, false);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/Text.h"
+
 #include <string_view>
 
 /// The text of a section, read from left to right with its lines counted.
@@ -26,7 +28,7 @@ struct ScriptText {
     }
 
     void skipBlanks() {
-        while (peek() == ' ' || peek() == '\t')
+        while (AM_STD::isBlank(peek()))
             ++position;
     }
 

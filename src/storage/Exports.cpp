@@ -1,4 +1,5 @@
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "storage/FileObject.h"
 
 // What the library offers to programs that only load it for a moment, such as installers.
@@ -7,12 +8,8 @@
 
 static AM_String fromNativeWide(const wchar_t* text) {
     std::u16string units;
-    for (; text && *text; ++text) {
-        const auto character = static_cast<char32_t>(*text);
-        if (character >= 0x10000)
-            units += static_cast<char16_t>(0xD7C0 + (character >> 10));
-        units += static_cast<char16_t>(character >= 0x10000 ? 0xDC00 + (character & 0x3FF) : character);
-    }
+    for (; text && *text; ++text)
+        AM_STD::appendCharacter(units, static_cast<char32_t>(*text));
     return units.c_str();
 }
 

@@ -1,7 +1,7 @@
 #include "storage/FileObject.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "platform/ErrorBox.h"
-#include "platform/System.h"
 
 #include <algorithm>
 #include <atomic>
@@ -47,7 +47,7 @@ AM_String withBackslashes(AM_String path) {
 }
 
 AM_String withSeparator(AM_String path) {
-    if (!path.isEmpty() && path[path.length() - 1] != separator && path[path.length() - 1] != u'/')
+    if (!path.isEmpty() && !AM_STD::isSeparator(path[path.length() - 1]))
         path.appendChar(separator);
     return path;
 }
@@ -177,12 +177,14 @@ AM_FileErr AM_File::size(int64_t& size) const {
     return handle.getSize(size);
 }
 
-AM_FileErr AM_File::readContent(std::string& content) {
+AM_FileErr AM_File::readContent(std::string& content, int64_t maximumSize) {
     content.clear();
     int64_t length = 0;
     AM_FileErr error = open(0);
     if (!error)
         error = size(length);
+    if (!error && length > maximumSize)
+        error = EFBIG;
     if (!error) {
         try {
             content.resize(static_cast<size_t>(length));

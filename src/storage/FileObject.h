@@ -63,8 +63,8 @@ public:
     AM_FileErr tell(int64_t& position) const;
     AM_FileErr size(int64_t& size) const;
 
-    /// Opens the file, reads it whole and closes it.
-    AM_FileErr readContent(std::string& content);
+    /// Opens the file, reads it whole and closes it. One that is larger is an error.
+    AM_FileErr readContent(std::string& content, int64_t maximumSize = INT64_MAX);
     /// Both fail when the target exists, and leave this object as it is.
     AM_FileErr copyTo(const AM_String& target) const;
     AM_FileErr moveTo(const AM_String& target) const;

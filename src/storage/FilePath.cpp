@@ -1,14 +1,8 @@
 #include "storage/FilePath.h"
 
-namespace {
+#include "foundation/Text.h"
 
-constexpr char16_t separator = u'\\';
-
-bool isSeparator(char16_t unit) {
-    return unit == u'\\' || unit == u'/';
-}
-
-} // namespace
+static constexpr char16_t separator = u'\\';
 
 AM_FilePath::AM_FilePath(const char* text) : AM_FilePath(AM_String(text)) {}
 
@@ -16,7 +10,7 @@ AM_FilePath::AM_FilePath(const AM_String& source) {
     if (source.isEmpty())
         return;
     int length = source.length();
-    while (length > 1 && isSeparator(source[length - 1]))
+    while (length > 1 && AM_STD::isSeparator(source[length - 1]))
         --length;
     text.appendPart(source, 0, length);
     for (int i = 0; i < length; ++i)
@@ -107,9 +101,7 @@ AM_FilePath AM_FilePath::filename() const {
 
 AM_FilePath AM_FilePath::getExtension() const {
     AM_String extension;
-    const int dot = text.findLast(u'.');
-    if (dot >= 0)
-        extension.appendPart(text, dot + 1, text.length() - dot - 1);
+    text.getExtension(extension);
     return extension;
 }
 

@@ -138,17 +138,12 @@ void AM_PlatformFilesystem::openInternal(const AM_FilePath& path, std::shared_pt
     AM_File file;
     const bool located = locate(path, fullPath);
     const AM_String name = fullPath.filename().getText();
-    if (mode == kRead) {
-        if (located && getFolder(fullPath).getFile(name, file, false) == 0)
-            result = std::make_shared<AM_VirtualFile_AMFile>(file, 0);
-        else
-            AM_STD::debugLog("Failed to open file %s", fullPath.c_str());
-    } else {
-        if (located && getFolder(fullPath).createFile(name, file, true) == 0)
-            result = std::make_shared<AM_VirtualFile_AMFile>(file, 2);
-        else
-            AM_STD::debugLog("Failed to create file %s", fullPath.c_str());
-    }
+    const AM_Directory folder = getFolder(fullPath);
+    const bool reads = mode == kRead;
+    if (located && (reads ? folder.getFile(name, file, false) : folder.createFile(name, file, true)) == 0)
+        result = std::make_shared<AM_VirtualFile_AMFile>(file, reads ? 0 : 2);
+    else
+        AM_STD::debugLog(reads ? "Failed to open file %s" : "Failed to create file %s", fullPath.c_str());
 }
 
 bool AM_PlatformFilesystem::replaceInternal(const AM_FilePath& path, std::string_view content) {

@@ -1,19 +1,22 @@
 #include "storage/ModulePresetList.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "storage/PresetTagger.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 
 static constexpr char k_Favourites[] = "Favourites";
 static constexpr char k_Junk[] = "Junk";
+static constexpr size_t k_MaxListNameLength = 31;
 static constexpr int k_LongestShownTag = 70; // characters: longer names never show as tagged
 
 ModulePresetList::ModulePresetList(const char* productName, const char* moduleName, int selector)
-    : productName(cutText(productName, 31)), moduleName(cutText(moduleName, 31)), selector(selector) {}
+    : productName(cutText(productName, k_MaxListNameLength)), moduleName(cutText(moduleName, k_MaxListNameLength)),
+      selector(selector) {}
 
 ModulePresetList::~ModulePresetList() {
     for (const auto& [tagger, complaint] :
@@ -63,20 +66,27 @@ void ModulePresetList::createTaggers() {
     favouritesTagger = PresetTagger::getTagger(key, k_Favourites, presetFolders->getFolderObject());
 }
 
+std::pair<PresetTagger*, PresetTagger*> ModulePresetList::getTaggers(const char* tagName) const {
+    if (AM_STD::Strcmp(tagName, k_Favourites) == 0)
+        return {favouritesTagger, junkTagger};
+    if (AM_STD::Strcmp(tagName, k_Junk) == 0)
+        return {junkTagger, favouritesTagger};
+    return {};
+}
+
 bool ModulePresetList::changeTag(PresetListItem& item, const char* tagName, bool set) {
     const PresetFolder* folder = item.getFolder() ? item.getFolder() : currentFolder;
-    const bool favourite = AM_STD::Strcmp(tagName, k_Favourites) == 0;
-    if (!junkTagger || !folder || (!favourite && AM_STD::Strcmp(tagName, k_Junk) != 0))
+    const auto [tagger, otherTagger] = getTaggers(tagName);
+    if (!tagger || !folder)
         return false;
     const std::string folderKey = folder->getRelativePath();
     const std::string presetKey = item.getKey();
-    PresetTagger* tagger = favourite ? favouritesTagger : junkTagger;
     if (set && !tagger->add(folderKey, presetKey))
         return false;
     if (!set)
         tagger->remove(folderKey, presetKey);
-    (favourite ? junkTagger : favouritesTagger)->remove(folderKey, presetKey);
-    if (favourite)
+    otherTagger->remove(folderKey, presetKey);
+    if (tagger == favouritesTagger)
         item.setFavourite(set);
     else
         item.setJunk(set);
@@ -85,9 +95,9 @@ bool ModulePresetList::changeTag(PresetListItem& item, const char* tagName, bool
 
 /// The tag that presets may have gained comes first: interrupted in between, they carry both, not none.
 bool ModulePresetList::saveTags(const char* tagName) {
-    const bool junkFirst = AM_STD::Strcmp(tagName, k_Junk) == 0;
-    const bool saved = (junkFirst ? junkTagger : favouritesTagger)->save();
-    return (junkFirst ? favouritesTagger : junkTagger)->save() && saved;
+    const auto [tagger, otherTagger] = getTaggers(tagName);
+    const bool saved = tagger->save();
+    return otherTagger->save() && saved;
 }
 
 bool ModulePresetList::setTag(PresetListItem& item, const char* tagName, bool set) {
@@ -106,9 +116,8 @@ bool ModulePresetList::setTagForSelected(const char* tagName, bool set) {
 
 const char* ModulePresetList::getTagName(const PresetListItem& item) const {
     const std::string& name = item.getName();
-    const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };
     if (!junkTagger || !item.getFolder() ||
-        std::count_if(name.begin(), name.end(), isCharacterStart) > k_LongestShownTag)
+        std::count_if(name.begin(), name.end(), std::not_fn(AM_STD::isInsideCharacter)) > k_LongestShownTag)
         return nullptr;
     const std::string folderKey = item.getFolder()->getRelativePath();
     const char* tagName = favouritesTagger->contains(folderKey, item.getKey());

@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 class PresetTagger;
 
@@ -50,6 +51,8 @@ public:
     int moduleNumber = 0;                 // of a tuning list: 1 + the index of the parameter that it sets
 
 private:
+    /// The tagger of a tag, and that of the other one; null for an unknown tag.
+    std::pair<PresetTagger*, PresetTagger*> getTaggers(const char* tagName) const;
     bool changeTag(PresetListItem& item, const char* tagName, bool set);
     bool saveTags(const char* tagName);
     bool copyPreset(const std::string& path, PresetFolder& target, bool copy);

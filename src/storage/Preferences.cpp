@@ -1,8 +1,8 @@
 #include "storage/Preferences.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "model/ProcessDescription.h"
 #include "storage/FileObject.h"
 #include "storage/ScriptLine.h"

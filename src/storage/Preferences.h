@@ -5,6 +5,7 @@
 
 #include <list>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct AM_ProcessDescription;
@@ -27,6 +28,10 @@ struct AM_PreferenceRecord {
     int type = 0;
     bool changed = false; // by the user, since the file was last read or written
     AM_PreferenceUIInfo uiInfo;
+
+    bool isFor(std::string_view group, std::string_view key, int id) const {
+        return this->id == id && this->group == group && this->key == key;
+    }
 };
 
 /// A product's preferences file in its support folder, shared by all instances.

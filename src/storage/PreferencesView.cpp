@@ -1,7 +1,7 @@
 #include "storage/PreferencesView.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "model/ProcessDescription.h"
 #include "storage/ScriptLine.h"
 
@@ -61,7 +61,7 @@ AM_PreferenceRecord* AM_PreferencesView::getSetupPreferences(const char* group, 
     const std::string groupField = toField(group), keyField = toField(key);
     for (auto* list : {&setupList, &defaultsList})
         for (AM_PreferenceRecord& record : *list)
-            if (record.id == id && record.group == groupField && record.key == keyField)
+            if (record.isFor(groupField, keyField, id))
                 return &record;
     return nullptr;
 }
@@ -128,9 +128,8 @@ struct FileMerger final : AM_IPreferencesStorage {
         : records(records), author(author), authorChanged(authorChanged) {}
 
     void setPreference(const char* group, const char* key, const char* value, int id, int kind, bool store) override {
-        auto record = std::find_if(records.begin(), records.end(), [&](const AM_PreferenceRecord& candidate) {
-            return candidate.id == id && candidate.group == group && candidate.key == key;
-        });
+        auto record = std::find_if(records.begin(), records.end(),
+                                   [&](const auto& known) { return known.isFor(group, key, id); });
         if (record == records.end()) {
             record = records.emplace(records.end());
             record->group = group;

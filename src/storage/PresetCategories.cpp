@@ -1,8 +1,8 @@
 #include "storage/PresetCategories.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 
 #include <algorithm>
 

@@ -1,7 +1,8 @@
 #include "storage/PresetFolder.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "foundation/Unicode.h"
 
 #include <algorithm>
 
@@ -10,21 +11,17 @@ static constexpr size_t k_MaxFolderNameLength = 63;
 static constexpr size_t k_MaxLookupLength = 256;
 static constexpr int k_MaxFolders = 20000; // more only come from links that lead in circles
 
-static bool isSeparator(char character) {
-    return character == '/' || character == '\\';
-}
-
 PresetFolder::PresetFolder(const AM_Directory& folder, int depth, const char* givenName)
     : folder(folder), path(folder.getPath().toUtf8()), depth(depth), collapsed(depth > 0) {
     displayName = givenName ? cutText(givenName, k_MaxGivenNameLength)
                             : cutText(folder.getName().toUtf8(), k_MaxFolderNameLength);
-    if (path.empty() || !isSeparator(path.back()))
+    if (path.empty() || !AM_STD::isSeparator(path.back()))
         path += '\\';
     relativeStart = path.size() - 1;
     for (int level = 0; level < depth && relativeStart > 0; level++)
         do
             --relativeStart;
-        while (relativeStart > 0 && !isSeparator(path[relativeStart]));
+        while (relativeStart > 0 && !AM_STD::isSeparator(path[relativeStart]));
 }
 
 PresetFolder::~PresetFolder() {
@@ -34,9 +31,7 @@ PresetFolder::~PresetFolder() {
 }
 
 void PresetFolder::append(std::unique_ptr<PresetFolder> newFolder) {
-    PresetFolder* last = getLast(this);
-    newFolder->previous = last;
-    last->next = std::move(newFolder);
+    getLast(this)->next = std::move(newFolder);
 }
 
 void PresetFolder::scan() {
@@ -108,10 +103,14 @@ int PresetFolder::countFolders(const PresetFolder* head, bool all) {
     return number;
 }
 
-PresetFolder* PresetFolder::getPrevious(const PresetFolder* head, const PresetFolder* folder) {
-    while (head && head != folder)
-        head = head->getNext();
-    return head ? head->previous : nullptr;
+PresetFolder* PresetFolder::getPrevious(PresetFolder* head, const PresetFolder* folder) {
+    PresetFolder* previous = nullptr;
+    for (; head; head = head->getNext()) {
+        if (head == folder)
+            return previous;
+        previous = head;
+    }
+    return nullptr;
 }
 
 PresetFolder* PresetFolder::getLast(PresetFolder* head) {

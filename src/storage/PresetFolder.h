@@ -40,7 +40,7 @@ public:
 
     // The whole chain. What lies in a collapsed folder counts only with `all`.
     static int countFolders(const PresetFolder* head, bool all);
-    static PresetFolder* getPrevious(const PresetFolder* head, const PresetFolder* folder);
+    static PresetFolder* getPrevious(PresetFolder* head, const PresetFolder* folder);
     static PresetFolder* getLast(PresetFolder* head);
 
 private:
@@ -55,5 +55,4 @@ private:
     bool collapsed;
     std::unique_ptr<PresetListItem> items;
     std::unique_ptr<PresetFolder> next;
-    PresetFolder* previous = nullptr;
 };

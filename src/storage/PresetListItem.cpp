@@ -1,7 +1,7 @@
 #include "storage/PresetListItem.h"
 
-#include "foundation/CutText.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "storage/PresetFolder.h"
 
 #include <algorithm>
@@ -20,18 +20,18 @@ static bool isFileOfKind(AM_FileObject& entry, std::span<const AM_String> ending
 
 AM_DirectoryIterator::FilterFunc GetFilterFunc(int selector) {
     switch (selector) {
-    case 0:
+    case AM_Presets_Product:
     case 1:
         return [](AM_FileObject& entry) {
             static const AM_String endings[] = {"aupreset", "fxp", "v2o", "vstpreset", "nksf"};
             return isFileOfKind(entry, endings);
         };
-    case 2:
+    case AM_Presets_Module:
         return [](AM_FileObject& entry) {
             static const AM_String endings[] = {"v2o"};
             return isFileOfKind(entry, endings);
         };
-    case 4:
+    case AM_Presets_Tuning:
         return [](AM_FileObject& entry) {
             static const AM_String endings[] = {"tun"};
             return isFileOfKind(entry, endings);

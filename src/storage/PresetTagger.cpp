@@ -1,6 +1,7 @@
 #include "storage/PresetTagger.h"
 
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 
 #include <algorithm>
 #include <memory>
@@ -17,10 +18,6 @@ static union TaggerList {
 } taggerList;
 static auto& taggers = taggerList.list;
 static int numReferences = 0;
-
-static bool isSeparator(char character) {
-    return character == '/' || character == '\\';
-}
 
 PresetTagger* PresetTagger::getTagger(const std::string& key, const char* tagName, const AM_Directory& rootFolder) {
     const std::lock_guard lock(taggerLock);
@@ -79,7 +76,8 @@ bool PresetTagger::add(const std::string& folderKey, const std::string& presetKe
     const auto isLine = [](const std::string& text) {
         return !text.empty() && text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
     };
-    if (!isLine(folderKey) || !isSeparator(folderKey[0]) || !isLine(presetKey) || isSeparator(presetKey[0])) {
+    if (!isLine(folderKey) || !AM_STD::isSeparator(folderKey[0]) || !isLine(presetKey) ||
+        AM_STD::isSeparator(presetKey[0])) {
         AM_STD::debugLog("PresetTagger can't store '%s' of '%s'", presetKey, folderKey);
         return false;
     }
@@ -112,14 +110,8 @@ PresetTagger::FileState PresetTagger::readFile(std::string& content) const {
     AM_File file;
     AM_FileErr error = rootFolder.getFile(fileName, file, false);
     if (!error)
-        error = file.open(0);
-    int64_t size = 0;
-    if (!error)
-        error = file.size(size);
-    file.close();
-    if (!error && size <= k_MaxFileSize)
-        error = file.readContent(content);
-    if (error || size > k_MaxFileSize) {
+        error = file.readContent(content, k_MaxFileSize);
+    if (error) {
         AM_STD::debugLog("PresetTagger e: %d", error);
         return FileState::Unreadable;
     }
@@ -136,7 +128,7 @@ void PresetTagger::parse(std::string_view content) {
         const std::string line(content.substr(0, end));
         if (line.empty())
             continue;
-        if (isSeparator(line[0]))
+        if (AM_STD::isSeparator(line[0]))
             folder = line;
         else if (!folder.empty())
             apply({folder, line, true});

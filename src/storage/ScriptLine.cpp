@@ -49,7 +49,7 @@ void AM_ScriptLine::parse(const char* text, int length, int& position) {
             const std::string_view rest(text + position + 1, length - position - 1);
             const size_t end = rest.find("*/");
             position = end == rest.npos ? length : position + 1 + static_cast<int>(end) + 2;
-        } else if (character == ' ' || character == '\t' || character == '=') {
+        } else if (AM_STD::isBlank(character) || character == '=') {
             if (stored == 0)
                 continue;
             if (quoted) {

@@ -106,34 +106,9 @@ char* AM_VirtualFile_AMFile::getContentBuffer() {
     return content.data();
 }
 
-int64_t AM_VirtualErrorFile::getSize() {
+int AM_VirtualErrorFile::refuse() {
     AM_ASSERT(!hasError());
     return 0;
-}
-
-int AM_VirtualErrorFile::getModificationDate(int) {
-    AM_ASSERT(!hasError());
-    return 0;
-}
-
-bool AM_VirtualErrorFile::seek(int64_t, int) {
-    AM_ASSERT(!hasError());
-    return true;
-}
-
-int64_t AM_VirtualErrorFile::tell() {
-    AM_ASSERT(!hasError());
-    return 0;
-}
-
-int AM_VirtualErrorFile::write(const void*, int) {
-    AM_ASSERT(!hasError());
-    return 0;
-}
-
-char* AM_VirtualErrorFile::getContentBuffer() {
-    AM_ASSERT(!hasError());
-    return nullptr;
 }
 
 int64_t AM_VirtualMemoryFile::getSize() {

@@ -69,12 +69,15 @@ public:
     bool flush() override { return false; }
     bool loadContent() override { return false; }
     bool hasError() override { return true; }
-    int64_t getSize() override;
-    int getModificationDate(int kind) override;
-    bool seek(int64_t position, int origin) override;
-    int64_t tell() override;
-    int write(const void* bytes, int count) override;
-    char* getContentBuffer() override;
+    int64_t getSize() override { return refuse(); }
+    int getModificationDate(int kind) override { return refuse(); }
+    bool seek(int64_t position, int origin) override { return refuse(); }
+    int64_t tell() override { return refuse(); }
+    int write(const void* bytes, int count) override { return refuse(); }
+    char* getContentBuffer() override { return refuse(), nullptr; }
+
+private:
+    int refuse();
 };
 
 /// A text in memory, which must outlive it. It can't be written.

@@ -1,12 +1,11 @@
+#include "support/FullDisk.h"
 #include "support/NksFile.h"
 
 #include "nks/Exception.h"
 
 #include <boost/test/unit_test.hpp>
 
-#include <csignal>
 #include <sstream>
-#include <sys/resource.h>
 
 using namespace std::string_literals;
 
@@ -68,22 +67,10 @@ BOOST_AUTO_TEST_CASE(a_failed_save_keeps_the_old_file) {
     NKS_Data small = createNksData(""), large = createNksData(std::string(100000, 'x'));
     const std::string content = writeNksFile(sandbox, small);
 
-    // A disk that is full after a few sectors
-    rlimit former;
-    getrlimit(RLIMIT_FSIZE, &former);
-    const rlimit limit = {4096, former.rlim_max};
-    const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &limit);
-    bool failed = false;
-    try {
-        writeNksFile(sandbox, large);
-    } catch (const RIFF::Exception&) {
-        failed = true;
+    {
+        const FullDisk fullDisk(4096);
+        BOOST_CHECK_THROW(writeNksFile(sandbox, large), RIFF::Exception);
     }
-    setrlimit(RLIMIT_FSIZE, &former);
-    std::signal(SIGXFSZ, formerHandler);
-
-    BOOST_TEST(failed);
     BOOST_TEST(sandbox.read("written.nksf") == content);
 }
 

@@ -199,8 +199,8 @@ BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
 
 BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
     const ProductFolder folder;
-    ProductFolder::write(folder.data / "Support" / "com.orvi.Quillane.Preferences.txt",
-                         "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
+    folder.write(folder.data / "Support" / "com.orvi.Quillane.Preferences.txt",
+                 "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512, .requestHook = nullptr});
     BOOST_TEST_REQUIRE(host.getLatency() == 0);
     host.start();

@@ -1,12 +1,11 @@
 #include "storage/Filesystem.h"
+#include "support/FullDisk.h"
 #include "support/Sandbox.h"
 
 #include <boost/test/unit_test.hpp>
 
-#include <csignal>
 #include <fcntl.h>
 #include <functional>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -14,19 +13,6 @@
 extern "C" const char* resolveShortcut(const wchar_t* path);
 
 namespace {
-
-/// Files can't grow beyond a few bytes, as on a full disk.
-struct FullDisk {
-    rlimit before;
-
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        ::getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit limit{4, before.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { ::setrlimit(RLIMIT_FSIZE, &before); }
-};
 
 /// Tests may run as root, who may do everything: whether the function is true for somebody else.
 bool isTrueForOthers(const std::function<bool()>& function) {
@@ -63,7 +49,7 @@ BOOST_AUTO_TEST_CASE(a_full_disk_leaves_the_old_file) {
     const long count = sandbox.count();
     AM_PlatformFilesystem filesystem(sandbox.getPath());
     {
-        const FullDisk fullDisk;
+        const FullDisk fullDisk(4);
         BOOST_TEST(!filesystem.replaceFile("old.txt", "much longer"));
         BOOST_TEST(!filesystem.replaceFile("new.txt", "much longer"));
         BOOST_TEST(AM_File(sandbox.getPath("old.txt")).copyTo(sandbox.getPath("copy.txt")) == 0);
@@ -74,7 +60,7 @@ BOOST_AUTO_TEST_CASE(a_full_disk_leaves_the_old_file) {
     BOOST_TEST(filesystem.replaceFile("old.txt", "much longer"));
     BOOST_TEST(sandbox.read("old.txt") == "much longer");
     {
-        const FullDisk fullDisk;
+        const FullDisk fullDisk(4);
         BOOST_TEST(AM_File(sandbox.getPath("old.txt")).copyTo(sandbox.getPath("copy2.txt")) != 0);
     }
     BOOST_TEST(sandbox.count() == count + 1);

@@ -29,12 +29,14 @@ struct Sandbox {
 
     AM_String getPath(const std::string& name = "") const { return (path / name).string(); }
 
-    void write(const std::string& name, const std::string& content) const {
+    // Names are paths from the sandbox on, or whole ones.
+
+    void write(const std::filesystem::path& name, const std::string& content) const {
         std::filesystem::create_directories((path / name).parent_path());
         std::ofstream(path / name, std::ios::binary) << content;
     }
 
-    std::string read(const std::string& name) const {
+    std::string read(const std::filesystem::path& name) const {
         std::ifstream file(path / name, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
     }

@@ -5,10 +5,10 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <ctime>
 #include <dirent.h>
 #include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <strings.h>
 #include <sys/file.h>
@@ -25,6 +25,11 @@ int errorOf(int result) {
     return result < 0 ? errno : 0;
 }
 
+/// 0 for what holds bytes, else why it can't be read or written.
+int checkIsFile(const struct stat& status) {
+    return S_ISREG(status.st_mode) ? 0 : S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+}
+
 bool isShortcutName(const std::string& path) {
     constexpr size_t length = 4;
     return path.size() > length && strcasecmp(path.c_str() + path.size() - length, ".lnk") == 0;
@@ -34,6 +39,25 @@ std::string getParent(const std::string& path) {
     const size_t separator = path.rfind('/');
     return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
 }
+
+/// Where the path leads once all links are followed; empty when it leads nowhere.
+std::string followLinks(const std::string& path) {
+    std::error_code error;
+    return std::filesystem::canonical(path, error).string();
+}
+
+/// An open file or folder.
+struct Handle {
+    const int number; // below 0 when it couldn't be opened
+
+    explicit Handle(int number) : number(number) {}
+    ~Handle() {
+        if (number >= 0)
+            ::close(number);
+    }
+    Handle(const Handle&) = delete;
+    Handle& operator=(const Handle&) = delete;
+};
 
 int writeAll(int handle, const void* source, size_t count, size_t& done) {
     done = 0;
@@ -69,21 +93,18 @@ struct NewFile {
 };
 
 int copy(const std::string& source, const std::string& target, bool onDiskBeforeReturn) {
-    const int from = ::open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-    if (from < 0)
-        return errno;
-    const std::unique_ptr<const int, void (*)(const int*)> closer(&from, [](const int* handle) { ::close(*handle); });
+    const Handle from(::open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     struct stat status;
-    if (::fstat(from, &status) != 0)
+    if (from.number < 0 || ::fstat(from.number, &status) != 0)
         return errno;
-    if (!S_ISREG(status.st_mode))
-        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    if (const int error = checkIsFile(status))
+        return error;
 
     NewFile copy{target, ::open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, status.st_mode & 0777)};
     if (copy.handle < 0)
         return errno;
     for (;;) {
-        const ssize_t result = ::sendfile(copy.handle, from, nullptr, size_t(1) << 30);
+        const ssize_t result = ::sendfile(copy.handle, from.number, nullptr, size_t(1) << 30);
         if (result == 0)
             break;
         if (result < 0 && errno != EINTR)
@@ -117,9 +138,9 @@ int File::open(const std::string& path, FileAccess access) {
     if (opened < 0)
         return errno;
     struct stat status;
-    if (::fstat(opened, &status) != 0 || !S_ISREG(status.st_mode)) {
+    if (const int error = ::fstat(opened, &status) != 0 ? errno : checkIsFile(status)) {
         ::close(opened);
-        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+        return error;
     }
     handle = opened;
     return 0;
@@ -181,23 +202,21 @@ bool resolveLink(std::string& path) {
     struct stat status;
     if (!isShortcutName(path) || ::lstat(path.c_str(), &status) != 0 || !S_ISLNK(status.st_mode))
         return false;
-    const std::unique_ptr<char, void (*)(void*)> resolved(::realpath(path.c_str(), nullptr), std::free);
-    if (!resolved)
+    const std::string target = followLinks(path);
+    if (target.empty())
         return false;
-    path = resolved.get();
+    path = target;
     return true;
 }
 
 int getModificationDate(const std::string& path, FileDate& date) {
-    const int handle = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-    if (handle < 0)
-        return errno;
+    const Handle handle(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
     struct stat status;
-    const int error = errorOf(::fstat(handle, &status));
-    ::close(handle);
+    if (handle.number < 0 || ::fstat(handle.number, &status) != 0)
+        return errno;
     tm time;
-    if (error || !::gmtime_r(&status.st_mtime, &time))
-        return error ? error : EOVERFLOW;
+    if (!::gmtime_r(&status.st_mtime, &time))
+        return EOVERFLOW;
     date = {time.tm_year + 1900, time.tm_mon + 1, time.tm_mday};
     return 0;
 }
@@ -269,12 +288,12 @@ int moveFile(const std::string& source, const std::string& target) {
 
 int replaceFile(const std::string& path, std::string_view content) {
     // A link stays a link: what it leads to is replaced.
-    const std::unique_ptr<char, void (*)(void*)> resolved(::realpath(path.c_str(), nullptr), std::free);
-    const std::string target = resolved ? resolved.get() : path;
+    const std::string existing = followLinks(path);
+    const std::string& target = existing.empty() ? path : existing;
     struct stat status;
     const bool exists = ::stat(target.c_str(), &status) == 0;
-    if (exists && !S_ISREG(status.st_mode))
-        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+    if (const int error = exists ? checkIsFile(status) : 0)
+        return error;
     // Renaming would pass over a write protection.
     if (exists && ::access(target.c_str(), W_OK) != 0)
         return errno;
@@ -292,11 +311,9 @@ int replaceFile(const std::string& path, std::string_view content) {
     file.keep();
 
     // The new name is safe once the folder is on disk; the content is either way.
-    const int folder = ::open(getParent(target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder >= 0) {
-        ::fsync(folder);
-        ::close(folder);
-    }
+    const Handle folder(::open(getParent(target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder.number >= 0)
+        ::fsync(folder.number);
     return 0;
 }
 

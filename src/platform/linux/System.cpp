@@ -4,41 +4,39 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
-
 #include <cwctype>
 #include <dlfcn.h>
+#include <filesystem>
+#include <fstream>
 #include <link.h>
 #include <locale.h>
 #include <memory>
 #include <type_traits>
-#include <unistd.h>
-#include <vector>
 
 namespace platform {
 
 namespace {
 
-using File = std::unique_ptr<FILE, int (*)(FILE*)>;
-
-File openToRead(const char* path) {
-    return File(fopen(path, "re"), fclose);
-}
-
 std::string findLibrary() {
     Dl_info info;
     link_map* object = nullptr;
-    char path[PATH_MAX];
-    if (dladdr1(reinterpret_cast<void*>(&findLibrary), &info, reinterpret_cast<void**>(&object), RTLD_DL_LINKMAP) &&
-        object && object->l_name && *object->l_name)
-        return realpath(object->l_name, path) ? path : object->l_name;
-    return realpath("/proc/self/exe", path) ? path : "";
+    if (!dladdr1(reinterpret_cast<void*>(&findLibrary), &info, reinterpret_cast<void**>(&object), RTLD_DL_LINKMAP) ||
+        !object || !object->l_name || !*object->l_name)
+        return programPath();
+    std::error_code error;
+    const std::filesystem::path resolved = std::filesystem::canonical(object->l_name, error);
+    return error ? object->l_name : resolved.string();
 }
 
 // The loader's path can be relative to a working folder that the host changes later, so it is resolved at load.
 [[maybe_unused]] const bool resolvedAtLoad = (libraryPath(), true);
 
 } // namespace
+
+std::string programPath() {
+    std::error_code error;
+    return std::filesystem::read_symlink("/proc/self/exe", error).string();
+}
 
 std::string libraryPath() {
     static const std::string path = findLibrary();
@@ -56,11 +54,10 @@ void debuggerOutput(const char* text) {
 }
 
 void debuggerBreak() {
-    File status = openToRead("/proc/self/status");
-    char line[256];
+    std::ifstream status("/proc/self/status");
     int tracer = 0;
-    while (status && fgets(line, sizeof(line), status.get()))
-        if (sscanf(line, "TracerPid: %d", &tracer) == 1)
+    for (std::string line; std::getline(status, line);)
+        if (sscanf(line.c_str(), "TracerPid: %d", &tracer) == 1)
             break;
     if (tracer)
         raise(SIGTRAP);

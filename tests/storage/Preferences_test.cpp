@@ -2,12 +2,11 @@
 #include "model/ProcessDescription.h"
 #include "storage/AudioPreferenceExtractor.h"
 #include "storage/ProductFolder.h"
+#include "support/FullDisk.h"
 
 #include <boost/test/unit_test.hpp>
 
-#include <csignal>
 #include <cstring>
-#include <sys/resource.h>
 #include <thread>
 
 namespace {
@@ -80,7 +79,7 @@ BOOST_AUTO_TEST_CASE(preferencesRoundTrip) {
                                      "AllViews|DefaultSkin|Größer & dunkler.txt|7|0\n"
                                      "audioprefs|Path|a//b|-1|0\n");
     }
-    BOOST_TEST(ProductFolder::read(product.file)
+    BOOST_TEST(product.read(product.file)
                    .starts_with("V_PROPERTY name='Author' id='0' value='two  lines'\n"
                                 "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:SMOOTH'\n"));
 }
@@ -110,7 +109,7 @@ BOOST_AUTO_TEST_CASE(preferencesReader) {
     };
     for (const auto& entry : cases) {
         Product product;
-        ProductFolder::write(product.file, entry.content);
+        product.write(product.file, entry.content);
         Listener listener;
         BOOST_TEST(AM_Preferences::loadPreferences(product.description, listener));
         if (entry.heard)
@@ -122,11 +121,11 @@ BOOST_AUTO_TEST_CASE(preferencesReader) {
 
 BOOST_AUTO_TEST_CASE(olderPreferencesFile) {
     Product product;
-    ProductFolder::write(product.data / "Support" / oldFileName,
+    product.write(product.data / "Support" / oldFileName,
                          "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Auto Tag Features:on load'\n"
                          "V_PROPERTY name='Preference' id='0' value='Prefs:NKS Auto Map:YES'\n"
                          "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:maybe'\n");
-    ProductFolder::write(product.file, ""); // counts as missing
+    product.write(product.file, ""); // counts as missing
     AudioPreferenceList list;
     AudioPreferenceExtractor extractor(list);
     BOOST_TEST(AM_Preferences::loadPreferences(product.description, extractor));
@@ -138,22 +137,19 @@ BOOST_AUTO_TEST_CASE(olderPreferencesFile) {
 BOOST_AUTO_TEST_CASE(failedStoreKeepsTheOldFile) {
     Product product;
     BOOST_TEST(product.store({makeRecord("G", "K", "old")}, "me"));
-    const std::string old = ProductFolder::read(product.file);
+    const std::string old = product.read(product.file);
 
-    // A disk that is full after 100 bytes
-    rlimit usual;
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit full = {100, usual.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &full);
-    const bool stored = product.store({makeRecord("G", "K", "new"), makeRecord("G", "L", "new")}, "me");
-    setrlimit(RLIMIT_FSIZE, &usual);
+    bool stored;
+    {
+        const FullDisk fullDisk(100);
+        stored = product.store({makeRecord("G", "K", "new"), makeRecord("G", "L", "new")}, "me");
+    }
     BOOST_TEST(!stored);
-    BOOST_TEST(ProductFolder::read(product.file) == old);
+    BOOST_TEST(product.read(product.file) == old);
     BOOST_TEST(std::distance(std::filesystem::directory_iterator(product.data / "Support"), {}) == 1);
 
     std::filesystem::remove_all(product.data / "Support");
-    ProductFolder::write(product.data / "Support", "not a folder");
+    product.write(product.data / "Support", "not a folder");
     BOOST_TEST(!product.store({}, "me"));
 }
 

@@ -138,7 +138,7 @@ BOOST_AUTO_TEST_CASE(tagsAreSharedAndStored) {
     Library::select(*second, "Local/Füße & Co");
     second->setTag(*findItem(*second, "y ß"), "Favourites", true);
     // Written at once: a host that crashes takes nothing with it.
-    BOOST_TEST(ProductFolder::read(favourites) == "\\\nx.v2o\n\\Füße & Co\\\ny ß.fxp\n");
+    BOOST_TEST(library.read(favourites) == "\\\nx.v2o\n\\Füße & Co\\\ny ß.fxp\n");
     Library::select(*first, "Local/Füße & Co");
     BOOST_TEST(describe(*first) == "y ß* z");
 
@@ -147,14 +147,14 @@ BOOST_AUTO_TEST_CASE(tagsAreSharedAndStored) {
     first->setTagForSelected("Junk", true);
     BOOST_TEST(describe(*first) == "y ß! z!");
     BOOST_TEST(first->getItems()->forEach([](PresetListItem&) {}, true) == 0);
-    BOOST_TEST(ProductFolder::read(favourites) == "\\\nx.v2o\n");
-    BOOST_TEST(ProductFolder::read(junk) == "\\Füße & Co\\\ny ß.fxp\nz.v2o\n");
+    BOOST_TEST(library.read(favourites) == "\\\nx.v2o\n");
+    BOOST_TEST(library.read(junk) == "\\Füße & Co\\\ny ß.fxp\nz.v2o\n");
 
     // Another process tags meanwhile: both marks stay.
-    ProductFolder::write(favourites, "\\\nx.v2o\n\\Füße & Co\\\nz.v2o\n");
+    library.write(favourites, "\\\nx.v2o\n\\Füße & Co\\\nz.v2o\n");
     Library::select(*first, "Local");
     first->setTag(*findItem(*first, "x"), "Favourites", false);
-    BOOST_TEST(ProductFolder::read(favourites) == "\\Füße & Co\\\nz.v2o\n");
+    BOOST_TEST(library.read(favourites) == "\\Füße & Co\\\nz.v2o\n");
 
     first.reset();
     second.reset();
@@ -164,7 +164,7 @@ BOOST_AUTO_TEST_CASE(tagsAreSharedAndStored) {
 
     // The file of a tag that nobody uses any more goes at the next end.
     first->setTag(*findItem(*first, "z"), "Favourites", false);
-    BOOST_TEST(ProductFolder::read(favourites) == "");
+    BOOST_TEST(library.read(favourites) == "");
     first.reset();
     library.open().reset();
     BOOST_TEST(!fs::exists(favourites));
@@ -187,13 +187,13 @@ BOOST_AUTO_TEST_CASE(tagFilesAsFound) {
     for (const auto& entry : cases) {
         Library library({"x.v2o", "y.v2o", "z.v2o"});
         const fs::path file = library.presets / "Favourites.db.txt";
-        ProductFolder::write(file, entry.content);
+        library.write(file, entry.content);
         BOOST_TEST(describe(*library.open()) == entry.items);
         // Looking changes nothing. Only a file without any text goes.
         const bool hasText = !entry.content.empty() && entry.content[0] != '\0';
         BOOST_TEST(fs::exists(file) == hasText);
         if (hasText)
-            BOOST_TEST(ProductFolder::read(file) == entry.content);
+            BOOST_TEST(library.read(file) == entry.content);
     }
 
     // What can't be read isn't overwritten.
@@ -207,7 +207,7 @@ BOOST_AUTO_TEST_CASE(tagFilesAsFound) {
 
 BOOST_AUTO_TEST_CASE(copyingPresets) {
     Library library({"a.v2o", "b.v2o", "c.v2o", "Sub/a.v2o", "Sub/a 1.v2o"});
-    ProductFolder::write(library.library / "stranger.v2o", "stranger");
+    library.write(library.library / "stranger.v2o", "stranger");
     const auto list = library.open();
     PresetFolder& root = *list->getPresetFolders();
     PresetFolder& sub = *root.findByName("Sub");
@@ -217,8 +217,8 @@ BOOST_AUTO_TEST_CASE(copyingPresets) {
 
     // Moved, with their tags, to names that are free
     BOOST_TEST(list->copyPresets((path("a.v2o") + path("b.v2o")).c_str(), sub, false));
-    BOOST_TEST(ProductFolder::read(library.presets / "Sub/a 2.v2o") == "a.v2o");
-    BOOST_TEST(ProductFolder::read(library.presets / "Sub/a.v2o") == "Sub/a.v2o");
+    BOOST_TEST(library.read(library.presets / "Sub/a 2.v2o") == "a.v2o");
+    BOOST_TEST(library.read(library.presets / "Sub/a.v2o") == "Sub/a.v2o");
     BOOST_TEST(!fs::exists(library.presets / "a.v2o"));
     Library::select(*list, "Local/Sub");
     BOOST_TEST(describe(*list) == "a 1 a 2* a b!");
@@ -248,7 +248,7 @@ BOOST_AUTO_TEST_CASE(instancesTagAtTheSameTime) {
     Library library({});
     constexpr int numThreads = 8, numPresets = 25;
     for (int i = 0; i < numThreads * numPresets; i++)
-        ProductFolder::write(library.presets / (std::to_string(i) + ".v2o"), "");
+        library.write(library.presets / (std::to_string(i) + ".v2o"), "");
     std::vector<std::thread> threads;
     for (int thread = 0; thread < numThreads; thread++)
         threads.emplace_back([&, thread] {
@@ -273,7 +273,7 @@ BOOST_AUTO_TEST_CASE(processesTagAtTheSameTime) {
     Library library({});
     constexpr int numProcesses = 3, numPresets = 20;
     for (int i = 0; i < numProcesses * numPresets; i++)
-        ProductFolder::write(library.presets / (std::to_string(i) + ".v2o"), "");
+        library.write(library.presets / (std::to_string(i) + ".v2o"), "");
     for (int process = 0; process < numProcesses; process++) {
         if (::fork() != 0)
             continue;
@@ -284,6 +284,6 @@ BOOST_AUTO_TEST_CASE(processesTagAtTheSameTime) {
     }
     while (::wait(nullptr) > 0) {
     }
-    const std::string tags = ProductFolder::read(library.presets / "Favourites.db.txt");
+    const std::string tags = library.read(library.presets / "Favourites.db.txt");
     BOOST_TEST(std::count(tags.begin(), tags.end(), '\n') == 1 + numProcesses * numPresets);
 }

@@ -3,13 +3,11 @@
 #include "foundation/Memory.h"
 #include "foundation/WideString.h"
 #include "support/CapturedLog.h"
+#include "support/Sandbox.h"
 
 #include <boost/test/unit_test.hpp>
 
-#include <filesystem>
-#include <fstream>
 #include <limits>
-#include <sstream>
 #include <thread>
 #include <vector>
 
@@ -20,36 +18,15 @@ BOOST_AUTO_TEST_SUITE(trace_log)
 namespace {
 
 /// A home folder for a process that logs from its beginning to its end: this program again, running one case below.
-class Home {
-public:
-    Home() {
-        std::string pattern = (fs::temp_directory_path() / "quillane-log-XXXXXX").string();
-        folder = mkdtemp(pattern.data());
-    }
-    ~Home() { fs::remove_all(folder); }
-
+struct Home : Sandbox {
     /// Returns what the process said on standard error.
-    std::string run(const std::string& caseName) {
-        const std::string command = "HOME='" + folder.string() + "' XDG_CONFIG_HOME= QUILLANE_DEBUG_OUTPUT= '" +
-                                    fs::read_symlink("/proc/self/exe").string() +
+    std::string run(const std::string& caseName) const {
+        const std::string command = "QUILLANE_DEBUG_OUTPUT= '" + fs::read_symlink("/proc/self/exe").string() +
                                     "' --report_level=no --run_test=trace_log/" + caseName + " >'" +
-                                    (folder / "out").string() + "' 2>'" + (folder / "err").string() + "'";
+                                    (path / "out").string() + "' 2>'" + (path / "err").string() + "'";
         BOOST_CHECK_EQUAL(system(command.c_str()), 0);
         return read("err");
     }
-
-    std::string read(const char* name) const {
-        std::ostringstream text;
-        text << std::ifstream(folder / name).rdbuf();
-        return text.str();
-    }
-
-    void write(const char* name, const std::string& text) const {
-        fs::create_directories((folder / name).parent_path());
-        std::ofstream(folder / name) << text;
-    }
-
-    fs::path folder;
 };
 
 std::string firstLines(const std::string& text, int count) {
@@ -88,38 +65,38 @@ BOOST_AUTO_TEST_CASE(leak_memory, *boost::unit_test::disabled()) {
 BOOST_AUTO_TEST_CASE(messages_go_to_the_desktop_when_the_file_waits_there) {
     const std::string expected = std::string(251, 'x') + std::string(49, 'x') + "\nabc\ntwo\nlines\n\n";
     Home home;
-    home.write("Desktop/Quillane.log", "of an earlier run");
-    const std::string path = (home.folder / "Desktop/Quillane.log").string();
+    home.write("home/Desktop/Quillane.log", "of an earlier run");
+    const std::string path = (home.path / "home/Desktop/Quillane.log").string();
     BOOST_CHECK_EQUAL(home.run("write_messages"), path + " \ndeskTopFile found \n");
-    BOOST_CHECK_EQUAL(firstLines(home.read("Desktop/Quillane.log"), 5), expected);
+    BOOST_CHECK_EQUAL(firstLines(home.read("home/Desktop/Quillane.log"), 5), expected);
 
     // The desktop can have another name.
-    home.write(".config/user-dirs.dirs", "# comment\nXDG_DESKTOP_DIR=\"$HOME/Schreibtisch\"\n");
-    home.write("Schreibtisch/Quillane.log", "");
+    home.write("home/.config/user-dirs.dirs", "# comment\nXDG_DESKTOP_DIR=\"$HOME/Schreibtisch\"\n");
+    home.write("home/Schreibtisch/Quillane.log", "");
     home.run("write_messages");
-    BOOST_CHECK_EQUAL(firstLines(home.read("Schreibtisch/Quillane.log"), 5), expected);
+    BOOST_CHECK_EQUAL(firstLines(home.read("home/Schreibtisch/Quillane.log"), 5), expected);
 }
 
 BOOST_AUTO_TEST_CASE(without_the_file_nothing_is_created) {
     Home home;
-    const std::string path = (home.folder / "Desktop/Quillane.log").string();
+    const std::string path = (home.path / "home/Desktop/Quillane.log").string();
     BOOST_CHECK_EQUAL(home.run("write_messages"), path + " \nno deskTopFile found \n");
-    BOOST_CHECK(!fs::exists(home.folder / "Desktop"));
+    BOOST_CHECK(!fs::exists(home.path / "home/Desktop"));
 }
 
 BOOST_AUTO_TEST_CASE(silence_after_100001_messages) {
     Home home;
-    home.write("Desktop/Quillane.log", "");
+    home.write("home/Desktop/Quillane.log", "");
     home.run("write_too_many_messages");
-    const std::string text = home.read("Desktop/Quillane.log");
+    const std::string text = home.read("home/Desktop/Quillane.log");
     BOOST_CHECK(text.ends_with("\n100000\n100001\n"));
 }
 
 BOOST_AUTO_TEST_CASE(memory_report_at_the_end) {
     Home home;
-    home.write("Desktop/Quillane.log", "");
+    home.write("home/Desktop/Quillane.log", "");
     home.run("leak_memory");
-    const std::string text = home.read("Desktop/Quillane.log");
+    const std::string text = home.read("home/Desktop/Quillane.log");
     BOOST_CHECK(text.starts_with("AM_MemoryRecord closing down with 3 allocations vs 1 freed\nawaiting 77 bytes"));
     BOOST_CHECK(text.ends_with(" Filter.cpp-12\n"));
 }

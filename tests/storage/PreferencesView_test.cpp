@@ -51,7 +51,7 @@ BOOST_AUTO_TEST_CASE(preferenceRecords) {
     BOOST_TEST(editor.view->getPreferenceAt(2) == nullptr);
     BOOST_TEST(editor.get("Knob", "Colour") == "red");
     BOOST_TEST(editor.get("knob", "Colour") == "unknown");
-    BOOST_TEST(ProductFolder::read(editor.file) == "V_PROPERTY name='Author' id='0' value=''\n" +
+    BOOST_TEST(editor.read(editor.file) == "V_PROPERTY name='Author' id='0' value=''\n" +
                                                        line("AudioPrefs:SmoothMidiCtrls:LIGHT") +
                                                        line("AllViews:Graphics Gamma:darker"));
 
@@ -111,18 +111,18 @@ BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {
     } storage(editor);
     const std::string author = "V_PROPERTY name='Author' id='0' value='";
     const std::string original = author + "me'\n" + line("G:Mine:0") + line("G:Theirs:0");
-    ProductFolder::write(editor.file, original);
+    editor.write(editor.file, original);
     BOOST_TEST(AM_Preferences::loadPreferences(editor.description, storage));
-    BOOST_TEST(ProductFolder::read(editor.file) == original); // loading never writes
+    BOOST_TEST(editor.read(editor.file) == original); // loading never writes
 
-    ProductFolder::write(editor.file, author + "you'\n" + line("G:Mine:1") + line("G:Theirs:1") + line("G:New:1"));
+    editor.write(editor.file, author + "you'\n" + line("G:Mine:1") + line("G:Theirs:1") + line("G:New:1"));
     editor.set("G", "Mine", "2", 1, false);
     BOOST_TEST(editor.view->storePreferences(editor.description));
-    BOOST_TEST(ProductFolder::read(editor.file) ==
+    BOOST_TEST(editor.read(editor.file) ==
                author + "you'\n" + line("G:Theirs:1") + line("G:Mine:2") + line("G:New:1"));
     BOOST_TEST(editor.get("G", "Theirs") == "0"); // a running editor keeps what it works with
 
     std::filesystem::remove_all(editor.data / "Support");
-    ProductFolder::write(editor.data / "Support", "not a folder");
+    editor.write(editor.data / "Support", "not a folder");
     BOOST_TEST(!editor.set("G", "Mine", "3", 1, true));
 }

@@ -1,6 +1,6 @@
-#include "platform/System.h"
+#include "foundation/Unicode.h"
 
-namespace platform {
+namespace AM_STD {
 
 namespace {
 
@@ -19,7 +19,7 @@ int decode(std::string_view text, char32_t& character) {
         return 0;
     character = first & (0x7F >> length);
     for (int i = 1; i < length; ++i) {
-        if ((byte(i) & 0xC0) != 0x80)
+        if (!isInsideCharacter(text[i]))
             return 0;
         character = character << 6 | (byte(i) & 0x3F);
     }
@@ -28,7 +28,7 @@ int decode(std::string_view text, char32_t& character) {
     return character < smallest[length] || surrogate || character > 0x10FFFF ? 0 : length;
 }
 
-void encode(char32_t character, std::string& text) {
+void appendCharacter(std::string& text, char32_t character) {
     if (character < 0x80) {
         text += static_cast<char>(character);
         return;
@@ -42,20 +42,22 @@ void encode(char32_t character, std::string& text) {
 
 } // namespace
 
+void appendCharacter(std::u16string& text, char32_t character) {
+    if (character < 0x10000) {
+        text += static_cast<char16_t>(character);
+        return;
+    }
+    text += static_cast<char16_t>(0xD7C0 + (character >> 10));
+    text += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
+}
+
 std::u16string toWide(std::string_view text) {
     std::u16string wide;
     wide.reserve(text.size());
     while (!text.empty()) {
         char32_t character = 0;
         const int length = decode(text, character);
-        if (length == 0) {
-            wide += static_cast<char16_t>(strayByte + static_cast<unsigned char>(text[0]));
-        } else if (character < 0x10000) {
-            wide += static_cast<char16_t>(character);
-        } else {
-            wide += static_cast<char16_t>(0xD7C0 + (character >> 10));
-            wide += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
-        }
+        appendCharacter(wide, length ? character : strayByte + static_cast<unsigned char>(text[0]));
         text.remove_prefix(length ? length : 1);
     }
     return wide;
@@ -68,15 +70,32 @@ std::string fromWide(std::u16string_view text) {
         const char16_t unit = text[i];
         const bool high = unit >= 0xD800 && unit < 0xDC00;
         if (high && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000) {
-            encode(0x10000 + ((unit - 0xD800) << 10) + (text[i + 1] - 0xDC00), result);
+            appendCharacter(result, 0x10000 + ((unit - 0xD800) << 10) + (text[i + 1] - 0xDC00));
             ++i;
         } else if (unit >= strayByte + 0x80 && unit <= strayByte + 0xFF) {
             result += static_cast<char>(unit - strayByte);
         } else {
-            encode(unit >= 0xD800 && unit < 0xE000 ? 0xFFFD : unit, result);
+            appendCharacter(result, unit >= 0xD800 && unit < 0xE000 ? 0xFFFD : unit);
         }
     }
     return result;
 }
 
-} // namespace platform
+size_t wholeCharacters(std::string_view text, size_t length) {
+    if (length >= text.size())
+        return text.size();
+    if (!isInsideCharacter(text[length]))
+        return length;
+    size_t start = length;
+    while (start > 0 && length - start < 3 && isInsideCharacter(text[start]))
+        --start;
+    const unsigned char first = text[start];
+    const size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
+    return start + size > length ? start : length; // else no UTF-8, and any place is as good
+}
+
+} // namespace AM_STD
+
+std::string cutText(std::string_view text, size_t maximumBytes) {
+    return std::string(text.substr(0, AM_STD::wholeCharacters(text, maximumBytes)));
+}
