@@ -184,6 +184,6 @@ private:
     std::span<AM_ParamInfo> parameterTable;
     float* testValue = nullptr;
     AM_SharedMemoryRecord* sharedMemory = nullptr;
-    std::unique_ptr<std::array<char, 128>> blockA; // what messages 12 and 41 left
+    std::unique_ptr<std::array<char, 128>> blockA; // what AM_Message_StoreBlockA left
     std::unique_ptr<std::array<char, 128>> blockB;
 };

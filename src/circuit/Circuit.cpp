@@ -21,12 +21,20 @@ enum ControllerSource { k_ModWheel, k_PitchWheel, k_BreathCtrl, k_Expression, k_
 /// The built-in ports, in this order; the others follow.
 enum BuiltInPort { k_Output, k_Random, k_Randomize };
 
-const AM_ParamInfo k_OutputPort = AM_ParamInfo("CcOp", "Output", 1, 0, 200, 100).withFlags(0x7);
-const AM_ParamInfo k_RandomPort = AM_ParamInfo("RnDm", "Random", 1, 0, 100, 10).withFlags(0x403);
-const AM_ParamInfo k_RandomizePort = AM_ParamInfo("RnDmB", "Randomize", 0, 0, 1, 0).withFlags(0x2480);
-const AM_ParamInfo k_SelectorPort = AM_ParamInfo("CrcR", "Circuit Routing", 0, 0, 0, 0).withFlags(0x84);
-const AM_ParamInfo k_BypassPort = AM_ParamInfo("", "", 0, 0, 1, 1).withFlags(0x84);
-const AM_ParamInfo k_SyncTriggerPort = AM_ParamInfo("CiTr", "Sync Trigger", 0, 0, 1, 1).withFlags(0x104);
+// clang-format off
+const AM_ParamInfo k_OutputPort = AM_ParamInfo("CcOp", "Output", AM_Param_Continuous, 0, 200, 100)
+    .withFlags(AM_ParamFlag_FineDrag | AM_ParamFlag_Ramped | AM_ParamFlag_Automatable);
+const AM_ParamInfo k_RandomPort = AM_ParamInfo("RnDm", "Random", AM_Param_Continuous, 0, 100, 10)
+    .withFlags(AM_ParamFlag_FineDrag | AM_ParamFlag_Ramped | AM_ParamFlag_NotSaved);
+const AM_ParamInfo k_RandomizePort = AM_ParamInfo("RnDmB", "Randomize", AM_Param_Integer, 0, 1, 0)
+    .withFlags(AM_ParamFlag_Notify | AM_ParamFlag_NotSaved | AM_ParamFlag_ChangesOthers);
+const AM_ParamInfo k_SelectorPort = AM_ParamInfo("CrcR", "Circuit Routing", AM_Param_Integer, 0, 0, 0)
+    .withFlags(AM_ParamFlag_Automatable | AM_ParamFlag_Notify);
+const AM_ParamInfo k_BypassPort = AM_ParamInfo("", "", AM_Param_Integer, 0, 1, 1)
+    .withFlags(AM_ParamFlag_Automatable | AM_ParamFlag_Notify);
+const AM_ParamInfo k_SyncTriggerPort = AM_ParamInfo("CiTr", "Sync Trigger", AM_Param_Integer, 0, 1, 1)
+    .withFlags(AM_ParamFlag_Automatable | AM_ParamFlag_Hidden);
+// clang-format on
 
 /// The smooth approach of a controller source: faster the further away it is.
 float getCurvedStep(float distance, float secondsPerFrame) {

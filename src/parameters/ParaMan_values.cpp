@@ -48,11 +48,14 @@ template <class Value> void append(std::vector<char>& list, const Value& value) 
     list.insert(list.end(), bytes, bytes + sizeof value);
 }
 
+/// Without a payload, that many zeros.
 void appendRecord(std::vector<char>& list, uint16_t id, const void* payload, uint16_t length) {
     append(list, length);
     append(list, id);
-    const char* bytes = static_cast<const char*>(payload);
-    list.insert(list.end(), bytes, bytes + length);
+    if (const char* bytes = static_cast<const char*>(payload))
+        list.insert(list.end(), bytes, bytes + length);
+    else
+        list.resize(list.size() + length);
     list.resize((list.size() + 3) & ~std::size_t{3});
 }
 
@@ -369,7 +372,7 @@ std::vector<char> AM_ParaMan::getParameterList() {
     bool active = true;
     for (int i = 0; i < getNumParams() && i <= k_ListLastParameter; i++) {
         const AM_ParamInfo& info = infos[i];
-        if (info.type == AM_Param_Meter ||
+        if (info.kind() == AM_Param_Meter ||
             info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_Instance))
             continue;
         if (info.moduleIndex != module) {
@@ -380,12 +383,10 @@ std::vector<char> AM_ParaMan::getParameterList() {
         if (!active)
             continue;
         if (info.kind() == AM_Param_Complex) {
-            const std::vector<char> nothing(info.capacity());
-            const void* data = owner->getParameterText(i);
-            appendRecord(list, i, data ? data : nothing.data(), info.capacity());
-        } else if (info.kind() != AM_Param_Meter) {
+            appendRecord(list, i, owner->getParameterText(i), info.capacity());
+        } else {
             const float value = getParamValue(i, false);
-            appendRecord(list, i, &value, 4);
+            appendRecord(list, i, &value, sizeof value);
         }
     }
     append(list, uint32_t{0});
