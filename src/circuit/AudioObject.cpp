@@ -35,6 +35,14 @@ AM_AudioObject* findParameterOwner(AM_AudioObject* object, int& index) {
     return nullptr;
 }
 
+/// The objects of this row, each followed by its subtree.
+template <class Visit> void visitObjects(AM_AudioObject* object, const Visit& visit) {
+    for (; object; object = object->getNextObject()) {
+        visit(*object);
+        visitObjects(object->getFirstChildObject(), visit);
+    }
+}
+
 } // namespace
 
 void AM_ModSourceRecord::set(const char* text, int32_t newFlags) {
@@ -328,25 +336,21 @@ void AM_AudioObject::prepareAll() {
 }
 
 void AM_AudioObject::collectMidiReceivers(AM_MidiEventChain**& link) {
-    if (typeFlags & AM_Type_MidiReceiver) {
-        *link = this;
-        link = &nextReceiver;
-    }
-    if (firstChild)
-        getFirstChildObject()->collectMidiReceivers(link);
-    if (next)
-        getNextObject()->collectMidiReceivers(link);
+    visitObjects(this, [&](AM_AudioObject& object) {
+        if (object.typeFlags & AM_Type_MidiReceiver) {
+            *link = &object;
+            link = &object.nextReceiver;
+        }
+    });
 }
 
 void AM_AudioObject::collectVoiceEventReceivers(AM_AudioObject**& link) {
-    if (typeFlags & AM_Type_VoiceEventReceiver) {
-        *link = this;
-        link = &nextVoiceEventReceiver;
-    }
-    if (firstChild)
-        getFirstChildObject()->collectVoiceEventReceivers(link);
-    if (next)
-        getNextObject()->collectVoiceEventReceivers(link);
+    visitObjects(this, [&](AM_AudioObject& object) {
+        if (object.typeFlags & AM_Type_VoiceEventReceiver) {
+            *link = &object;
+            link = &object.nextVoiceEventReceiver;
+        }
+    });
 }
 
 void AM_AudioObject::triggerVoiceChain(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
