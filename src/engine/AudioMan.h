@@ -8,11 +8,9 @@
 #include "foundation/Memory.h"
 #include "model/ProcessDescription.h"
 #include "parameters/ParaMan.h"
-#include "platform/Timer.h"
 
 #include <array>
 #include <atomic>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -25,6 +23,7 @@ class AM_PreferencesAudio;
 class AM_RealFFT;
 class AM_StopWatch;
 class AudioPrefEnum;
+class PlatformTimer;
 class PresetAdapter;
 class sampleDelay;
 struct AM_InstanceRec;
@@ -228,7 +227,9 @@ private:
     };
 
     // Set-up
+    void setContextDefaults();
     void layOutMemory();
+    void printParameters();
     void createInterCom();
     void tellHost(int type, int value); // at once
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);

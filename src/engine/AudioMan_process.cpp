@@ -4,6 +4,7 @@
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "foundation/Sanitise.h"
+#include "foundation/ScopedValue.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,6 +30,33 @@ void scale(float* target, const float* samples, int count, float gain, float ste
     const VF steps = VF(0, 1, 2, 3) * VF(step);
     for (int i = 0; i < count; i += 4)
         vf_store(target + i, AM_math::flushBadFloats(vf_load(samples + i)) * (VF(gain + i * step) + steps));
+}
+
+/// Moves a channel's meters on over a block. Samples that are no numbers count as nothing.
+void measureChannel(const float* samples, int frames, float& level, float& peak) {
+    constexpr float decay = 0.999f; // of the peak, per frame
+    constexpr float decay2 = decay * decay;
+    const VF laneWeights(decay2 * decay, decay2, decay, 1);
+    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
+    VF peaks(0, 0, 0, peak), squares(0.f);
+    int i = 0;
+    for (; i + 4 <= frames; i += 4) {
+        const VF values = vf_load(samples + i);
+        peaks = vf_max(vf_and(values, noSign), peaks * VF(decay2 * decay2)); // in this order, for NaN
+        squares += values * values;
+    }
+    peaks *= laneWeights;
+    peak = std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
+    float sum = squares[0] + squares[1] + squares[2] + squares[3];
+    for (; i < frames; ++i) {
+        peak = std::max(peak * decay, std::abs(samples[i]));
+        sum += samples[i] * samples[i];
+    }
+    level = std::sqrt(sum * 0.03f / frames) + 0.93f * std::max(level, 0.f);
+    if (!std::isfinite(level))
+        level = 0;
+    if (!std::isfinite(peak))
+        peak = 0;
 }
 
 } // namespace
@@ -104,9 +132,8 @@ void AM_AudioMan::renderBlock(int channels) {
         // The block began in one state and ended in another.
         silenceOutputs();
         resetCount = 0;
-        resetting = true;
+        const ScopedValue mark(resetting, true);
         prepareCleanStart(); // the timer tells the host, which the engine's lock mustn't keep waiting
-        resetting = false;
     }
 }
 
@@ -303,13 +330,7 @@ double AM_AudioMan::swing(double quarters, double seconds) {
 
 void AM_AudioMan::measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
                                 float& peakDB) {
-    constexpr float decay = 0.999f; // of the peak, per frame
-    constexpr float decay2 = decay * decay;
-    const VF laneWeights(decay2 * decay, decay2, decay, 1);
-    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
-    const int frames = context->numFrames;
     float largestLevel = 0, largestPeak = 0;
-
     for (int channel = 0; channel < k_MaxHostChannels; ++channel) {
         float& level = channelMeters.levels[channel];
         float& peak = channelMeters.peaks[channel];
@@ -319,25 +340,7 @@ void AM_AudioMan::measureLevels(ChannelMeters& channelMeters, const float* const
             peak = 0;
             continue;
         }
-        VF peaks(0, 0, 0, peak), squares(0.f);
-        int i = 0;
-        for (; i + 4 <= frames; i += 4) {
-            const VF values = vf_load(samples + i);
-            peaks = vf_max(vf_and(values, noSign), peaks * VF(decay2 * decay2)); // NaN counts as nothing
-            squares += values * values;
-        }
-        peaks *= laneWeights;
-        peak = std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
-        float sum = squares[0] + squares[1] + squares[2] + squares[3];
-        for (; i < frames; ++i) {
-            peak = std::max(peak * decay, std::abs(samples[i]));
-            sum += samples[i] * samples[i];
-        }
-        level = std::sqrt(sum * 0.03f / frames) + 0.93f * std::max(level, 0.f);
-        if (!std::isfinite(level))
-            level = 0;
-        if (!std::isfinite(peak))
-            peak = 0;
+        measureChannel(samples, context->numFrames, level, peak);
         largestLevel = std::max(largestLevel, level);
         largestPeak = std::max(largestPeak, peak);
     }

@@ -8,6 +8,7 @@
 #include "foundation/Log.h"
 #include "foundation/RealFFT.h"
 #include "parameters/PresetSources.h"
+#include "platform/Timer.h"
 #include "storage/FilesystemFactory.h"
 
 #include <algorithm>
@@ -72,6 +73,7 @@ void AM_AudioMan::init() {
     sendMessage(0, AM_Message_AssignModBuffers, 0, &modBufferCounter);
     sendMessage(0, AM_Message_AssignModOutputs, 0, &modOutputCounter);
     sendMessage(0, AM_Message_AssignCircuits, 0, &circuitCounter);
+    setContextDefaults();
     layOutMemory();
 
     int objects = 0;
@@ -107,7 +109,7 @@ void AM_AudioMan::init() {
     initState = Ready;
 }
 
-void AM_AudioMan::layOutMemory() {
+void AM_AudioMan::setContextDefaults() {
     AM_ASSERT_TEXT(modBufferCounter <= static_cast<int>(std::size(context->currentValues)),
                    "too many modulation buffers");
     context->patchVersion = pluginDescription.vendorVersion;
@@ -128,7 +130,9 @@ void AM_AudioMan::layOutMemory() {
     context->routeCapacity = matrixSlots;
     context->circuitCount = circuitCounter;
     context->channelPositions = arrangement.positions;
+}
 
+void AM_AudioMan::layOutMemory() {
     // A stereo engine with a side chain needs four rows even if its circuit has fewer.
     const int channels = pluginDescription.channelsPerBus;
     const int mainRows = std::max(channels + mainLoopChannels, 4);
@@ -267,14 +271,18 @@ void AM_AudioMan::setAudioPreference(int index, int value) {
     } else if (index == k_Pref_ControllerSmoothing) {
         context->controllerSmoothing = value;
     } else if (index == k_Pref_ParameterDump) {
-        for (int i = 0; i < getNumParameters(); ++i) {
-            const AM_ParamInfo* info = getParameterInfo(i, false);
-            AM_AudioObject* object = mainCircuit->findObjectByIndex(info->moduleIndex);
-            std::printf("%d: %s:%s:\"%s\"\t\t//%s->%s\n", i, object->getShortId(), object->getName(), info->shortName,
-                        info->shortName, info->name);
-            if (info->automationIndex != i)
-                AM_STD::debugLog("WRONG! %d != %d", info->automationIndex, i);
-        }
+        printParameters();
+    }
+}
+
+void AM_AudioMan::printParameters() {
+    for (int i = 0; i < getNumParameters(); ++i) {
+        const AM_ParamInfo* info = getParameterInfo(i, false);
+        const AM_AudioObject* object = mainCircuit->findObjectByIndex(info->moduleIndex);
+        std::printf("%d: %s:%s:\"%s\"\t\t//%s->%s\n", i, object->getShortId(), object->getName(), info->shortName,
+                    info->shortName, info->name);
+        if (info->automationIndex != i)
+            AM_STD::debugLog("WRONG! %d != %d", info->automationIndex, i);
     }
 }
 

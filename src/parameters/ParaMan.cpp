@@ -4,6 +4,7 @@
 #include "circuit/EngineServices.h"
 #include "circuit/ModUsage.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "foundation/Unicode.h"
 #include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
@@ -79,12 +80,7 @@ void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void*
 
 void AM_ParaMan::readModulePreset(int module, const char* text) {
     std::lock_guard guard(owner->getInstanceLock());
-    const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, module);
-    struct Restore {
-        int32_t& cell;
-        int32_t value;
-        ~Restore() { cell = value; }
-    } restore{coreValues[k_SelectModule].integer, selected};
+    const ScopedValue selection(coreValues[k_SelectModule].integer, module);
     readSetting(text, static_cast<int>(std::strlen(text)), k_Setting_Module);
 }
 

@@ -2,6 +2,7 @@
 
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "foundation/Text.h"
 #include "parameters/ParaMan.h"
 #include "parameters/SharedCell.h"
@@ -395,15 +396,9 @@ std::vector<char> AM_ParaMan::getParameterList() {
 
 void AM_ParaMan::applyParameterList(const std::vector<char>& list) {
     std::lock_guard guard(owner->getInstanceLock());
-    struct ImmediateChanges {
-        AM_ParaMan& manager;
-        const bool before = std::exchange(manager.immediateMark, true);
-        ~ImmediateChanges() {
-            manager.rampsRunning = false;
-            manager.immediateMark = before;
-        }
-    } immediate{*this};
+    const ScopedValue immediate(immediateMark, true);
     stopRamps();
+    rampsRunning = false;
 
     std::size_t position = 0;
     while (position + 4 <= list.size()) {

@@ -3,6 +3,7 @@
 
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "model/ProcessDescription.h"
 #include "parameters/BinaryCodec.h"
 #include "parameters/FindParameter.h"
@@ -243,11 +244,7 @@ void PresetReader::findAdapter(const std::string& product) {
 void PresetReader::finishTranslation() {
     if (!adapter)
         return;
-    struct Immediate {
-        bool& mark;
-        const bool before = std::exchange(mark, true);
-        ~Immediate() { mark = before; }
-    } immediate{manager.immediateMark};
+    const ScopedValue immediate(manager.immediateMark, true);
     adapter->finishPreset();
 }
 
