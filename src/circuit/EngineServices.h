@@ -41,6 +41,7 @@ enum AM_HostCall : int {
     k_HostCall_Parameter = 1, // the internal index of a parameter that has changed inside the engine
     k_HostCall_PresetName = 2,
     k_HostCall_Latency = 3, // in frames
+    k_HostCall_HeldKeys = 7,
 };
 
 /// What objects ask of the engine that owns them.
@@ -77,6 +78,7 @@ public:
     virtual bool setPreference(const char* key, const char* value) = 0;
 
     virtual void callHostCallback(int type, int value) = 0; // type: AM_HostCall
+    virtual void heldKeysChanged() {}                       // from the audio thread; the host hears of it on the timer
     virtual void circuitRoutingChanged(AM_CircuitObject* circuit, int routing) {}
 
     // MIDI learn, as asked for by the parameter "MidiC".

@@ -8,6 +8,7 @@
 #include "foundation/Memory.h"
 #include "model/ProcessDescription.h"
 #include "parameters/ParaMan.h"
+#include "platform/Timer.h"
 
 #include <array>
 #include <atomic>
@@ -23,7 +24,6 @@ class AM_PreferencesAudio;
 class AM_RealFFT;
 class AM_StopWatch;
 class AudioPrefEnum;
-class PlatformTimer;
 class PresetAdapter;
 class sampleDelay;
 struct AM_InstanceRec;
@@ -53,6 +53,7 @@ public:
     void setParaManSizes(int xyPads, int xyTargets);
     void setHostCallback(HostCallback callback, void* userData);
     void callHostCallback(int type, int value) override;
+    void heldKeysChanged() override { heldKeysReportRequested = true; }
     void setHostName(const char* text);
     const char* getHostName() override { return hostName.c_str(); }
     void setApiName(const char* text);
@@ -179,6 +180,7 @@ protected:
     AM_InterComObject* interCom = nullptr;
     AM_ProcessContext* const context = &processContext;
     std::shared_ptr<AM_Filesystem> filesystem;
+    std::unique_ptr<PlatformTimer> timer;
     int32_t productCode = 0;
 
 private:
@@ -230,6 +232,7 @@ private:
     void setContextDefaults();
     void layOutMemory();
     void printParameters();
+    void joinInstances();
     void createInterCom();
     void tellHost(int type, int value); // at once
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);
@@ -296,8 +299,8 @@ private:
     std::vector<float> fftTime, fftSpectrum;
 
     // Timer and latency
-    std::unique_ptr<PlatformTimer> timer;
     int latencyCountdown = 0;
+    std::atomic<bool> heldKeysReportRequested{false};
     std::atomic<bool> latencyReportRequested{false};
     std::atomic<bool> latencyChanged{false};
     int latency = 0;

@@ -8,7 +8,6 @@
 #include "foundation/Log.h"
 #include "foundation/RealFFT.h"
 #include "parameters/PresetSources.h"
-#include "platform/Timer.h"
 #include "storage/FilesystemFactory.h"
 
 #include <algorithm>
@@ -315,6 +314,8 @@ void AM_AudioMan::onTimer() {
             setPreference("BaseLatencyBuffer16", "YES");
         sendInterComMessage("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
     }
+    if (heldKeysReportRequested.exchange(false))
+        tellHost(k_HostCall_HeldKeys, 0);
     if (exchangeMidiAssignments())
         saveMidiAssignments();
 
