@@ -57,8 +57,9 @@ public:
     virtual std::string getFeatureTags(bool hasOwnTags) { return {}; }
     virtual bool setPreference(const char* key, const char* value) = 0;
 
-    /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency.
+    /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency, 7 held keys.
     virtual void callHostCallback(int type, int value) = 0;
+    virtual void heldKeysChanged() {} // from the audio thread; the host hears of it on the timer
     virtual void circuitRoutingChanged(AM_CircuitObject* circuit, int routing) {}
 
     // MIDI learn, as asked for by the parameter "MidiC".

@@ -64,6 +64,7 @@ public:
     void setParaManSizes(int xyPads, int xyTargets);
     void setHostCallback(HostCallback callback, void* userData);
     void callHostCallback(int type, int value) override;
+    void heldKeysChanged() override { heldKeysReportRequested = true; }
     void setHostName(const char* text);
     const char* getHostName() override { return hostName.c_str(); }
     void setApiName(const char* text);
@@ -191,6 +192,7 @@ protected:
     AM_InterComObject* interCom = nullptr;
     AM_ProcessContext* const context = &processContext;
     std::shared_ptr<AM_Filesystem> filesystem;
+    std::unique_ptr<PlatformTimer> timer;
     int32_t productCode = 0;
 
 private:
@@ -230,6 +232,7 @@ private:
 
     // Set-up
     void layOutMemory();
+    void joinInstances();
     void createInterCom();
     void tellHost(int type, int value); // at once
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);
@@ -288,8 +291,8 @@ private:
     std::vector<float> fftTime, fftSpectrum;
 
     // Timer and latency
-    std::unique_ptr<PlatformTimer> timer;
     int latencyCountdown = 0;
+    std::atomic<bool> heldKeysReportRequested{false};
     std::atomic<bool> latencyReportRequested{false};
     std::atomic<bool> latencyChanged{false};
     int latency = 0;

@@ -51,6 +51,21 @@ void AM_AudioMan::loadPreferences() {
         return; // no product
     debugLog("loadPreferences() - %s", pluginDescription.pluginName);
     AM_ASSERT_TEXT(filesystem, "Plugin must call createFilesystem() in it's constructor!");
+    joinInstances();
+    if (sharedRecord)
+        paraMan->applyPublishedParameters(*sharedRecord->publishedParameters);
+    else
+        debugLog("NO CParamTable in INSTANCE REC");
+    refreshState();
+    if (filesystem->exists(defaultPreset)) {
+        paraMan->setReaderFlag(true);
+        loadPreset(defaultPreset);
+        paraMan->setReaderFlag(false);
+    }
+}
+
+/// Takes over what the product's instances share; the first one builds it. Among too many products it stays alone.
+void AM_AudioMan::joinInstances() {
     AM_InstanceRec* record = getInstanceRecord();
     if (!record)
         return;
@@ -78,14 +93,6 @@ void AM_AudioMan::loadPreferences() {
     record->preferences->loadPreferences(pluginDescription);
     for (const AudioPrefEnum* current : record->preferences->getAudioPreferences())
         setPreference(current->getKey(), current->getName());
-
-    paraMan->applyPublishedParameters(*record->publishedParameters);
-    refreshState();
-    if (filesystem->exists(defaultPreset)) {
-        paraMan->setReaderFlag(true);
-        loadPreset(defaultPreset);
-        paraMan->setReaderFlag(false);
-    }
 }
 
 // Messages

@@ -307,6 +307,8 @@ void AM_AudioMan::onTimer() {
             setPreference("BaseLatencyBuffer16", "YES");
         sendInterComMessage("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
     }
+    if (heldKeysReportRequested.exchange(false))
+        tellHost(7, 0);
     if (exchangeMidiAssignments())
         saveMidiAssignments();
 

@@ -122,7 +122,11 @@ void AM_AudioMan::getPresetFileName(char* buffer, int size) {
     const AM_ParamInfo* info = findParameterInfo("PCore", "PFile");
     if (!info || size <= 0)
         return;
-    std::string name = static_cast<const char*>(getParameterText(info->ParamID));
+    std::string name;
+    {
+        const std::lock_guard guard(instanceLock); // a state may be read right now
+        name = static_cast<const char*>(getParameterText(info->ParamID));
+    }
     AM_STD::removeExtension(name, presetExtensions);
     if (name.empty() || name.starts_with("..") || (name[0] == '.' && name.size() < 3))
         name = "initialize";

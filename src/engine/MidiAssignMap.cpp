@@ -25,6 +25,10 @@ constexpr size_t maxShortId = 7;
 constinit std::mutex fileLock; // one file at a time, whole
 constinit std::atomic<int> fileWriteCount{0};
 
+bool contains(const std::vector<AM_MidiAssign>& assigns, const AM_MidiAssign& assign) {
+    return std::find(assigns.begin(), assigns.end(), assign) != assigns.end();
+}
+
 /// 0 for an unknown name.
 template <size_t size> int findName(const char* const (&names)[size], const std::string& name) {
     const auto found = std::find(std::begin(names), std::end(names), name);
@@ -111,7 +115,7 @@ bool MidiAssignMap::addAssign(const AM_MidiAssign& assign) {
 
 void MidiAssignMap::learnAssign(const AM_MidiAssign& assign) {
     const std::lock_guard guard(lock);
-    if (std::find(assigns.begin(), assigns.end(), assign) == assigns.end())
+    if (!contains(assigns, assign))
         append(assign);
 }
 
@@ -190,11 +194,12 @@ bool MidiAssignMap::parseLine(const char* line, AM_MidiAssign& assign, AM_IParam
     }
     assign.channel = channel;
     assign.controller = controller;
-    assign.mode = static_cast<AM_MidiMode>(findName(modeNames, mode));
     assign.type = static_cast<AM_MidiControllerType>(findName(typeNames, type));
+    debugLog("Type = %d - %s", assign.type, type);
+    assign.mode = static_cast<AM_MidiMode>(findName(modeNames, mode));
+    debugLog("Mode = %d - %s", assign.mode, mode);
     assign.page = page;
     assign.pageBound = pageBound == "Yes";
-    assign.fromFile = true;
     return true;
 }
 
@@ -216,14 +221,14 @@ void MidiAssignMap::parseText(const char* text, AM_IParameterProvider& provider)
         }
     }
     const std::lock_guard guard(lock);
+    savedAssigns = newAssigns;
     assigns.swap(newAssigns);
     if (!newPages.empty())
         pages.swap(newPages);
     ++revision;
 }
 
-bool MidiAssignMap::readFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
-    const std::lock_guard guard(fileLock);
+bool MidiAssignMap::load(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
     const std::shared_ptr<AM_VirtualFile> file = filesystem.open(path, AM_Filesystem::kRead);
     if (file->hasError() || !file->loadContent() || file->getSize() == 0) {
         debugLog("No midiassign-file");
@@ -231,8 +236,25 @@ bool MidiAssignMap::readFile(AM_Filesystem& filesystem, const AM_FilePath& path,
     }
     debugLog("READING midiAssignFile");
     parseText(file->getContentBuffer(), provider);
-    savedRevision = revision.load();
     return true;
+}
+
+bool MidiAssignMap::readFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
+    const std::lock_guard guard(fileLock);
+    return load(filesystem, path, provider);
+}
+
+/// Adds and removes what the file has gained and lost since it was last read or written here.
+void MidiAssignMap::merge(const MidiAssignMap& file) {
+    std::erase_if(assigns, [&](const AM_MidiAssign& assign) {
+        return contains(savedAssigns, assign) && !contains(file.assigns, assign);
+    });
+    for (const AM_MidiAssign& assign : file.assigns)
+        if (!contains(savedAssigns, assign) && !contains(assigns, assign))
+            append(assign);
+    if (!file.pages.empty())
+        pages = file.pages;
+    ++revision;
 }
 
 std::string MidiAssignMap::format(AM_IParameterProvider& provider) {
@@ -247,19 +269,24 @@ std::string MidiAssignMap::format(AM_IParameterProvider& provider) {
 
 bool MidiAssignMap::writeFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
     const std::lock_guard fileGuard(fileLock); // before the text is made: else an older one could come last
+    MidiAssignMap file;
+    const bool isThere = file.load(filesystem, path, provider);
     std::string text;
-    int writtenRevision;
+    std::vector<AM_MidiAssign> written;
     {
         const std::lock_guard guard(lock);
+        if (isThere)
+            merge(file);
         text = format(provider);
-        writtenRevision = revision;
+        written = assigns;
     }
     debugLog("WRITING midiAssignFile\n%s", text);
     if (!filesystem.replaceFile(path, text)) {
         debugLog("Can't open midiAssignFile for writing");
         return false;
     }
-    savedRevision = writtenRevision;
     ++fileWriteCount;
+    const std::lock_guard guard(lock);
+    savedAssigns.swap(written);
     return true;
 }

@@ -48,7 +48,6 @@ struct AM_MidiAssign {
     AM_MidiControllerType type = AM_MidiType_Encoder127;
     uint8_t page = 0;       // 0 none
     bool pageBound = false; // works on its page only; else it turns to that page first
-    bool fromFile = false;
     int32_t parameter = -1; // -1 none
 
     bool operator==(const AM_MidiAssign&) const = default;
@@ -90,19 +89,19 @@ public:
     static bool parseLine(const char* line, AM_MidiAssign& assign, AM_IParameterProvider& provider);
     void parseText(const char* text, AM_IParameterProvider& provider);
     bool readFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
-    /// When it returns false the old file is still there.
+    /// Takes over what others have changed in the file meanwhile. When it returns false the old file is still there.
     bool writeFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
-    /// Whether something has changed since the file was last read or written.
-    bool isModified() const { return revision != savedRevision; }
     static int getFileWriteCount(); // of all maps in this process
 
 private:
     bool append(const AM_MidiAssign& assign);
+    bool load(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
+    void merge(const MidiAssignMap& file);
     std::string format(AM_IParameterProvider& provider);
 
     std::mutex lock;
     std::vector<AM_MidiAssign> assigns;
+    std::vector<AM_MidiAssign> savedAssigns; // as the file was last read or written
     std::vector<AM_MidiPage> pages;
     std::atomic<int> revision{0};
-    std::atomic<int> savedRevision{0};
 };

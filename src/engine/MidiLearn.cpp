@@ -309,11 +309,7 @@ void AM_AudioMan::saveMidiAssignments() {
     if (!preferences)
         return;
     exchangeMidiAssignments();
-    MidiAssignMap& map = preferences->getMidiAssignMap();
-    const AM_FilePath path = preferences->getMidiAssignPath();
-    // What this process hasn't changed, another one may have.
-    if ((map.isModified() || !filesystem->exists(path)) && map.writeFile(*filesystem, path, *this))
-        AM_PreferencesAudio::sendUpdateMessage(interCom);
+    preferences->saveMidiAssignMap(*filesystem, *this, interCom);
     writeMidiBankCache();
 }
 

@@ -2,20 +2,17 @@
 
 #include "engine/InterCom.h"
 #include "foundation/Log.h"
-#include "foundation/Unicode.h"
-#include "model/ProcessDescription.h"
 #include "storage/AudioPreferenceExtractor.h"
 #include "storage/Filesystem.h"
 #include "storage/Preferences.h"
 
-#include <algorithm>
+#include <cstring>
 
 using AM_STD::debugLog;
 
 namespace {
 
 constexpr int k_MaxInstances = 32;
-constexpr size_t k_MaxNameLength = 31;
 constexpr int k_Message_PrintHost = 163;
 
 constinit std::mutex instancesLock;
@@ -36,7 +33,7 @@ bool split(const std::string& text, std::string& key, std::string& value) {
 AM_PreferencesAudio* AM_PreferencesAudio::getInstance(const AM_ProcessDescription& description) {
     const std::lock_guard guard(instancesLock);
     for (AM_PreferencesAudio* instance : instances)
-        if (instance && instance->productName == description.pluginName)
+        if (instance && !std::strcmp(instance->description.pluginName, description.pluginName))
             return instance;
     for (AM_PreferencesAudio*& instance : instances)
         if (!instance)
@@ -55,10 +52,8 @@ void AM_PreferencesAudio::destroy(AM_PreferencesAudio* instance) {
         }
 }
 
-AM_PreferencesAudio::AM_PreferencesAudio(const AM_ProcessDescription& description)
-    : makerName(cutText(description.makerName, k_MaxNameLength)),
-      productName(cutText(description.pluginName, k_MaxNameLength)) {
-    debugLog("new instance of  AM_PreferencesAudio created for %s # %d", productName, ++instanceCount);
+AM_PreferencesAudio::AM_PreferencesAudio(const AM_ProcessDescription& description) : description(description) {
+    debugLog("new instance of  AM_PreferencesAudio created for %s # %d", description.pluginName, ++instanceCount);
 }
 
 AM_PreferencesAudio::~AM_PreferencesAudio() {
@@ -136,11 +131,18 @@ bool AM_PreferencesAudio::decodeAudioPreferenceStateIntercomMessage(const std::s
 // MIDI assignments
 
 AM_FilePath AM_PreferencesAudio::getMidiAssignPath() const {
-    return MidiAssignMap::getFilePath(makerName.c_str(), productName.c_str());
+    return MidiAssignMap::getFilePath(description.makerName, description.pluginName);
 }
 
 bool AM_PreferencesAudio::loadMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider) {
     return midiAssignMap.readFile(filesystem, getMidiAssignPath(), provider);
+}
+
+void AM_PreferencesAudio::saveMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider,
+                                            AM_InterComObject* interCom) {
+    const platform::FolderLock lock = AM_Preferences::lockPreferences(description); // the file lies beside them
+    if (midiAssignMap.writeFile(filesystem, getMidiAssignPath(), provider))
+        sendUpdateMessage(interCom);
 }
 
 void AM_PreferencesAudio::sendUpdateMessage(AM_InterComObject* interCom) {
@@ -156,9 +158,8 @@ void AM_PreferencesAudio::receiveCom(const std::string& subject, const std::stri
                                      AM_IParameterProvider& provider,
                                      const std::shared_ptr<AM_Filesystem>& filesystem) {
     debugLog("AM_PreferencesAudio::receiveCom %d, %s %s", this, subject, text);
-    if (editAssigns(subject, text, provider) && filesystem &&
-        midiAssignMap.writeFile(*filesystem, getMidiAssignPath(), provider))
-        sendUpdateMessage(interCom);
+    if (editAssigns(subject, text, provider) && filesystem)
+        saveMidiAssignMap(*filesystem, provider, interCom);
 }
 
 /// False when nothing has changed.

@@ -2,6 +2,7 @@
 
 #include "engine/MidiAssignMap.h"
 #include "model/Object.h"
+#include "model/ProcessDescription.h"
 #include "storage/AudioPrefEnum.h"
 
 #include <memory>
@@ -9,7 +10,6 @@
 #include <string>
 
 class AM_InterComObject;
-struct AM_ProcessDescription;
 
 /// What all engines of a product share of their player's choices: preferences that concern the sound, and the MIDI
 /// controllers' assignments. Any thread but the audio thread may use it.
@@ -37,6 +37,8 @@ public:
     MidiAssignMap& getMidiAssignMap() { return midiAssignMap; }
     AM_FilePath getMidiAssignPath() const;
     bool loadMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider);
+    /// What other processes have changed in the file stays, and arrives here.
+    void saveMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider, AM_InterComObject* interCom);
 
     /// Tells the editor that the assignments' file has changed.
     static void sendUpdateMessage(AM_InterComObject* interCom);
@@ -48,7 +50,7 @@ private:
     explicit AM_PreferencesAudio(const AM_ProcessDescription& description);
     bool editAssigns(const std::string& subject, const std::string& text, AM_IParameterProvider& provider);
 
-    const std::string makerName, productName;
+    const AM_ProcessDescription description;
     std::mutex lock; // guards the preferences
     AudioPreferenceList preferences;
     AudioPreferenceList filePreferences; // as the file had them last

@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 
@@ -133,14 +134,21 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
     }
 }
 
-/// All of them: a state can have brought those of another time.
+/// All of them: a state can have brought those of another time. Others read them while this writes.
 void AM_VoiceCircuitMin::writeKeysPressed() {
+    bool changed = false;
     for (int byte = 0; byte < 16; byte++) {
         int bits = 0;
         for (int bit = 0; bit < 8; bit++)
             bits |= (keyDown[8 * byte + bit] != 0) << bit;
-        values.keysPressed[byte] = static_cast<uint8_t>(bits);
+        const std::atomic_ref pressed(values.keysPressed[byte]);
+        if (pressed.load(std::memory_order_relaxed) != bits) {
+            pressed.store(static_cast<uint8_t>(bits), std::memory_order_relaxed);
+            changed = true;
+        }
     }
+    if (changed)
+        owner->heldKeysChanged();
 }
 
 // --- Voice events

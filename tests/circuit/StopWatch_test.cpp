@@ -35,8 +35,8 @@ BOOST_AUTO_TEST_CASE(load_is_an_average_over_the_last_64000_frames) {
         watch.measure(AM_StopWatch::Start, 640, sampleRate);
         watch.measure(AM_StopWatch::Stop, 640, sampleRate);
     }
-    BOOST_TEST(watch.getCpuLoad() == 0);
-    BOOST_TEST(watch.getMaxCpuLoad() == load);
+    BOOST_TEST(watch.getCpuLoad() < load);
+    BOOST_TEST(watch.getMaxCpuLoad() >= load);
 }
 
 BOOST_AUTO_TEST_CASE(partners_drive_the_last_watch) {

@@ -1,5 +1,6 @@
 #include "engine/PlugDef.h"
 #include "engine/TestEngine.h"
+#include "engine/VoiceCircuit.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -66,7 +67,7 @@ BOOST_AUTO_TEST_CASE(the_latency_is_reported_as_each_host_can_bear) {
         std::vector<int> reports;
         TestEngine engine(2, true);
         engine.setHostName(test.host);
-        engine.onTimer(); // what the set-up left over
+        engine.tick(); // what the set-up left over
         engine.setHostCallback(
             [](int type, int value, void* data) {
                 if (type == 3)
@@ -76,10 +77,34 @@ BOOST_AUTO_TEST_CASE(the_latency_is_reported_as_each_host_can_bear) {
         engine.changePlugInLatency(100);
         if (test.asked)
             engine.reset();
-        engine.onTimer();
-        engine.onTimer();
+        engine.tick();
+        engine.tick();
         engine.setHostCallback(nullptr, nullptr);
         BOOST_TEST(reports == test.reports, boost::test_tools::per_element());
+    }
+}
+
+BOOST_AUTO_TEST_CASE(the_host_hears_when_other_keys_are_held) {
+    struct Engine : AM_AudioMan {
+        Engine() : AM_AudioMan(nullptr, 2, 0) {
+            init();
+            timer.reset();
+        }
+        void createModules() override {
+            addToMainLoop(voices = new AM_VoiceCircuitMin(this, "VCC: VoiceCircuit", 16, 1, 2, 2));
+        }
+        AM_VoiceCircuitMin* voices;
+    } engine;
+    int reports = 0;
+    engine.setHostCallback([](int type, int, void* data) { *static_cast<int*>(data) += type == 7; }, &reports);
+    const struct {
+        int velocity, reports;
+    } steps[] = {{100, 1}, {90, 1}, {0, 1}, {0, 2}}; // two keyboards hold the same key
+    for (const auto& step : steps) {
+        engine.voices->handleMidiEvent(AM_Midi_Note, 0, 60, step.velocity, 0);
+        engine.onTimer();
+        engine.onTimer();
+        BOOST_TEST(reports == step.reports);
     }
 }
 

@@ -54,15 +54,40 @@ BOOST_AUTO_TEST_CASE(a_file_is_read_and_written_whole) {
     damaged.insert(damaged.find(", 1, 0"), "!"); // one character too many
     folders.write(file, damaged + "Page3:cut, 1\n1:7=Mod:Gone, normal, 0, Encoder64, No //\n\xFF\xFE garbage\n1:74=Mo");
     BOOST_TEST(map.readFile(*engine.getFilesystem(), path, engine));
-    BOOST_TEST(!map.isModified());
     BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine));
     BOOST_TEST(folders.read(file) == content);
     BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 2);
 
     map.setNumberOfMIDIassigns(0);
     BOOST_TEST(!map.writeFile(*engine.getFilesystem(), "/nowhere/map.txt", engine));
-    BOOST_TEST(map.isModified());
     BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 2);
+}
+
+BOOST_AUTO_TEST_CASE(processes_that_share_a_file_keep_each_others_changes) {
+    const ProductFolders folders;
+    Product engine(folders);
+    const auto getLine = [](const std::string& parameter) {
+        return "1:74=Mod:" + parameter + ", normal, 0, Continuous7bit, No //Module One:" + parameter + "\n";
+    };
+    const AM_FilePath path("/support/map.txt");
+    const std::string file = folders.data + "Support/map.txt";
+    folders.write(file, getLine("Unit") + getLine("Step") + getLine("Pitch"));
+    MidiAssignMap maps[2]; // each stands for a process
+    for (MidiAssignMap& map : maps)
+        map.readFile(*engine.getFilesystem(), path, engine);
+
+    AM_MidiAssign assign;
+    maps[0].removeAssign(0);
+    MidiAssignMap::parseLine(getLine("Wide").c_str(), assign, engine);
+    maps[0].addAssign(assign);
+    maps[1].removeAssign(1);
+    MidiAssignMap::parseLine(getLine("Fixed").c_str(), assign, engine);
+    maps[1].addAssign(assign);
+    for (MidiAssignMap* map : {&maps[0], &maps[1], &maps[0]})
+        map->writeFile(*engine.getFilesystem(), path, engine);
+    BOOST_TEST(maps[1].getNumberOfMIDIassigns() == 3);
+    BOOST_TEST(folders.read(file) ==
+               "// Global MidiCC Map\n\n\n" + getLine("Pitch") + getLine("Wide") + getLine("Fixed"));
 }
 
 BOOST_AUTO_TEST_CASE(a_full_map_refuses_and_a_parameter_leaves_with_all_its_assignments) {

@@ -52,7 +52,7 @@ BOOST_AUTO_TEST_CASE(each_mode_moves_its_parameter) {
         engine.set(parameter.c_str(), test.start);
         map.setNumberOfMIDIassigns(0);
         engine.send("\\@Preferences\\#ADD_MIDI_ASSIGN\\+1:7=Mod:" + assignment + ", No //");
-        engine.onTimer();
+        engine.tick();
         std::istringstream values(test.values);
         for (std::string value; values >> value;) {
             const bool isLowHalf = value[0] == '/';
@@ -74,8 +74,8 @@ BOOST_AUTO_TEST_CASE(a_controller_learned_once_works_everywhere_and_after_a_rest
         engine.turn(75, 10, 2); // only the first one is learned
         engine.learn("Unit");
         engine.turn(74, 126, 2); // and only once
-        engine.onTimer();
-        other.onTimer();
+        engine.tick();
+        other.tick();
         other.turn(74, 63, 2);
         other.turn(74, 0, 3);
         BOOST_TEST(other.get("Unit") == 0.5f);
@@ -85,16 +85,35 @@ BOOST_AUTO_TEST_CASE(a_controller_learned_once_works_everywhere_and_after_a_rest
         other.turn(75, 1, 0); // the last thing that this engine does
     }
     Product engine(folders);
+    engine.learn("Unit"); // once more: an encoder mustn't turn twice as fast
     engine.turn(74, 126, 2);
     engine.turn(75, 126, 0);
     BOOST_TEST(engine.get("Unit") == 1);
     BOOST_TEST(engine.get("Wide") == 1000);
+    engine.tick();
+    BOOST_TEST(engine.getPreferences()->getMidiAssignMap().getNumberOfMIDIassigns() == 2);
 
     const int32_t forget[2] = {engine.getParameterIndex("Mod", "Unit"), 0};
     engine.setParameterText(engine.getParameterIndex("PCore", "MidiC"), forget, sizeof forget);
     engine.turn(74, 0, 2);
     BOOST_TEST(engine.get("Unit") == 1);
     BOOST_TEST(folders.read(folders.assignFile).find("Unit") == std::string::npos);
+}
+
+BOOST_AUTO_TEST_CASE(assignments_may_go_while_their_controller_drives_them) {
+    const ProductFolders folders;
+    folders.write(folders.assignFile, "0:7=Mod:Unit, normal, 0, Continuous7bit, No //\n"
+                                      "0:7=Mod:Wide, normal, 0, Continuous7bit, No //\n");
+    Product engine(folders);
+    engine.setHostCallback(
+        [](int type, int, void* self) {
+            if (type == 1)
+                static_cast<Product*>(self)->clearMidiAssignments();
+        },
+        &engine);
+    engine.turn(7, 126);
+    BOOST_TEST(engine.get("Unit") == 1);
+    BOOST_TEST(engine.get("Wide") == 0);
 }
 
 BOOST_AUTO_TEST_CASE(pages_turn_and_keep_their_assignments) {
@@ -126,7 +145,7 @@ BOOST_AUTO_TEST_CASE(pages_turn_and_keep_their_assignments) {
     engine.learn("Wide");
     engine.turn(30, 0);
     const std::vector<AM_MidiAssign> assigns =
-        (engine.onTimer(), engine.getPreferences()->getMidiAssignMap().getAssigns());
+        (engine.tick(), engine.getPreferences()->getMidiAssignMap().getAssigns());
     BOOST_TEST(assigns.back().page == 2);
     BOOST_TEST(assigns.back().pageBound);
 }

@@ -125,8 +125,8 @@ BOOST_AUTO_TEST_CASE(nothing_hangs) {
         scheduler.setSustain(0);
         for (int call = 0; call < 4; ++call)
             drain();
-        BOOST_TEST(sounding.empty(),
-                   "run " << run << ": slot " << sounding.begin()->first << " plays key " << sounding.begin()->second);
+        for (const auto& [slot, key] : sounding)
+            BOOST_ERROR("run " << run << ": slot " << slot << " plays key " << key);
         for (int key = 0; key < 128; ++key)
             BOOST_TEST(scheduler.getHeldCount(key) == 0, "run " << run << ": key " << key << " counts as held");
     }

@@ -63,7 +63,7 @@ BOOST_AUTO_TEST_CASE(a_block_of_odd_length_brings_back_the_latency_buffer_and_th
     engine.getProcessContext()->numFrames = 100;
     engine.process();
     BOOST_TEST(engine.getAudioPreference(k_Pref_BaseLatencyBuffer) == 1);
-    engine.onTimer();
+    engine.tick();
     BOOST_TEST(engine.findAudioPreference("BaseLatencyBuffer16")->getName() == std::string("YES"));
     BOOST_TEST(engine.fetch() == "\\@ViewMan\\#COM_LATENCY_EMERGENCY\\+reset");
 }

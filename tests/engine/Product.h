@@ -66,6 +66,11 @@ public:
     void set(const char* parameter, float value, const char* module = "Mod") {
         setParameterValue(getParameterIndex(module, parameter), value, false);
     }
+    /// Does the timer's work now, and from now on only when asked.
+    void tick() {
+        timer.reset();
+        onTimer();
+    }
     void turn(int controller, int value, int channel = 0) { processMidiController(channel, controller, value, 0); }
 
     // As an editor does it

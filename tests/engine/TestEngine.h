@@ -81,6 +81,11 @@ public:
         context->numFrames = frames;
         process();
     }
+    /// Does the timer's work now, and from now on only when asked.
+    void tick() {
+        timer.reset();
+        onTimer();
+    }
     int mainLoopChannels() const { return pluginDescription.channelsPerBus; }
 
     Inverter* module = nullptr;

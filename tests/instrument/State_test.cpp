@@ -182,8 +182,11 @@ BOOST_AUTO_TEST_CASE(states_are_loaded_and_asked_for_while_the_engine_plays) {
             instrument.load(i % 2 ? quarter : other, i % 4 < 2);
     });
     std::thread player([&] {
-        for (int i = 0; !stop; ++i)
+        for (int i = 0; !stop; ++i) {
             engine.setParameterValueNormalized(i % engine.getNumParameters(true), i % 11 * 0.1f, true);
+            char name[64];
+            engine.getPresetFileName(name, sizeof name);
+        }
     });
     std::vector<std::string> states;
     while (!stop) {

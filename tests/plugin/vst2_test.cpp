@@ -60,6 +60,9 @@ const MidiMessage noteOn{0, {0x90, 60, 100}}, noteOff{0, {0x80, 60, 0}};
 
 } // namespace
 
+/// Instances write into their product's folder, so each case has one of its own.
+BOOST_FIXTURE_TEST_SUITE(Vst2, ProductFolder)
+
 BOOST_AUTO_TEST_CASE(it_introduces_itself) {
     PluginHost host(QUILLANE_LIBRARY);
     const AEffect& effect = host.getEffect();
@@ -198,9 +201,8 @@ BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
 }
 
 BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
-    const ProductFolder folder;
-    folder.write(folder.data / "Support" / "com.orvi.Quillane.Preferences.txt",
-                 "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
+    write(data / "Support" / "com.orvi.Quillane.Preferences.txt",
+          "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512, .requestHook = nullptr});
     BOOST_TEST_REQUIRE(host.getLatency() == 0);
     host.start();
@@ -208,10 +210,14 @@ BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::u
     host.call(toPlugin::getProgram);
     BOOST_TEST(host.ioChanges == 0);
 
-    host.render(100); // no whole chunks: from here on a buffer helps out
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    host.render(100);
-    BOOST_TEST(host.ioChanges == 0);
+    // No whole chunks: from here on a buffer helps out. The engine says so on its own thread, whenever that gets to
+    // run.
+    for (int i = 0; i < 3000 && host.ioChanges == 0; ++i) {
+        host.render(100);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        BOOST_TEST_REQUIRE(host.ioChanges == 0);
+        host.call(toPlugin::getProgram);
+    }
     host.call(toPlugin::getProgram);
     BOOST_TEST(host.ioChanges == 1);
     BOOST_TEST(host.getLatency() == 16);
@@ -385,3 +391,5 @@ BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it, *boost::unit_
     host.call(toPlugin::mainsChanged, 0, 1);
     renderPeak(host, 100, {noteOn});
 }
+
+BOOST_AUTO_TEST_SUITE_END()
