@@ -158,6 +158,7 @@ int doubleToDecimal(char* target, double value, int precision);
 
 // Number readers: they return the number of characters read.
 int scanInt(const char* text, int* value);
+int scanUint(const char* text, uint32_t* value); // 0 without digits; one too large wraps around
 int scanHex(const char* text, int* value);
 int scanFloat(const char* text, float* value);
 

@@ -6,7 +6,6 @@
 
 #include <msgpack.hpp>
 
-#include <algorithm>
 #include <stdexcept>
 
 constinit const ParameterAssignmetChunkProperty ParameterAssignmetChunkProperty::ID(kInt, "id", false);

@@ -109,7 +109,7 @@ void NKS_File::writeChunk(const char* name, uint32_t version, const MsgPackChunk
     writeBody(chunk, version, stream.view());
 }
 
-void NKS_File::write(std::string path) {
+void NKS_File::write(const std::string& path) {
     writeChunk("NISI", nisiVersion, data->soundInfo);
     writeChunk("NICA", nicaVersion, data->controllerAssignment);
     writeChunk("PLID", plidVersion, data->pluginInfo);

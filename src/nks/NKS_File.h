@@ -26,7 +26,7 @@ public:
 
     void read();
     /// After a failure the old file at that path is untouched.
-    void write(std::string path);
+    void write(const std::string& path);
 
     /// Reads a whole file's content, from whatever source. Throws nothing but std::exceptions.
     static void load(std::string_view content, NKS_Data& data);

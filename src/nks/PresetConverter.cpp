@@ -53,8 +53,8 @@ static bool isComplete(const NKS_PresetInfo& info) {
            !info.bankChain.empty() && info.bankChain.size() <= 3 && !info.bankChain[0].empty();
 }
 
-bool NKS_PresetConverter::convert(NKS_Data* data, NKS_PresetInfo info, NKS_Mapping* mapping, const char* presetText,
-                                  uint32_t stateSize) {
+bool NKS_PresetConverter::convert(NKS_Data* data, const NKS_PresetInfo& info, NKS_Mapping* mapping,
+                                  const char* presetText, uint32_t stateSize) {
     if (!data) {
         debugLog("NKS_PresetConverter error, NKS_DATA pointer is NULL)");
         return false;

@@ -36,7 +36,7 @@ class NKS_PresetConverter {
 public:
     /// The first `stateSize` bytes of the text become the plug-in's state. Without a mapping the preset gets one
     /// general type. False when `info` isn't complete; the data is then untouched.
-    static bool convert(NKS_Data* data, NKS_PresetInfo info, NKS_Mapping* mapping, const char* presetText,
+    static bool convert(NKS_Data* data, const NKS_PresetInfo& info, NKS_Mapping* mapping, const char* presetText,
                         uint32_t stateSize);
 
     // What NKS browsers know, exactly as they write it.

@@ -6,6 +6,7 @@
 #include "script/ScriptMath.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 using AM_STD::debugLog;

@@ -53,7 +53,7 @@ struct Row {
 
 const Row singleRows[] = {
     {Op_EndOfLine, {"end of line", Class_Control, Access_Read}},
-    {1, {"stop", Class_Control, Access_None}},
+    {Op_Stop, {"stop", Class_Control, Access_None}},
     {Op_Nop, {"nop", Class_Control, Access_None}},
     {3, {"Jump", Class_Control, Access_None}},
     {Op_Branch, {"branch", Class_Control, Access_None}},

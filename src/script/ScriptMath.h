@@ -2,7 +2,6 @@
 
 #include "script/Opcodes.h"
 
-#include <cmath>
 #include <limits>
 
 /// The arithmetic of scripts: every operation has a result for every operand. Ints wrap around.

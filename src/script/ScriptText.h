@@ -4,6 +4,14 @@
 
 #include <string_view>
 
+/// Words begin with a letter, "$" or "_"; digits can follow.
+constexpr bool isWordStart(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '$' || c == '_';
+}
+constexpr bool isWordCharacter(char c) {
+    return isWordStart(c) || AM_STD::isDigit(c);
+}
+
 /// The text of a section, read from left to right with its lines counted.
 struct ScriptText {
     std::string_view text;

@@ -3,21 +3,17 @@
 
 #include <algorithm>
 
-AM_FilesystemMount AM_Filesystem::resolve(const AM_FilePath& path) const {
-    AM_FilesystemMount result;
+AM_Filesystem::Destination AM_Filesystem::resolve(const AM_FilePath& path) const {
+    AM_FilesystemMount found;
     int numSegments = 0;
     for (const AM_FilesystemMount& mount : mounts) {
         const int mountSegments = mount.mountPoint.getNumSegments();
         if (mountSegments > numSegments && path.hasPrefix(mount.mountPoint)) {
             numSegments = mountSegments;
-            result = mount;
+            found = mount;
         }
     }
-    return result;
-}
-
-AM_FilePath AM_Filesystem::getRemainder(const AM_FilePath& path, const AM_FilesystemMount& mount) {
-    return path.getSubSegments(mount.mountPoint.getNumSegments(), path.getNumSegments());
+    return {found, path.getSubSegments(numSegments, path.getNumSegments())};
 }
 
 bool AM_Filesystem::isExcluded(const AM_FilePath& path) const {
@@ -30,23 +26,23 @@ bool AM_Filesystem::isExcluded(const AM_FilePath& path) const {
 bool AM_Filesystem::exists(const AM_FilePath& path) {
     if (isExcluded(path))
         return false;
-    const AM_FilesystemMount mount = resolve(path);
-    return mount.filesystem ? mount.filesystem->exists(getRemainder(path, mount)) : existsInternal(path);
+    const auto [mount, remainder] = resolve(path);
+    return mount.filesystem ? mount.filesystem->exists(remainder) : existsInternal(path);
 }
 
 bool AM_Filesystem::isDirectory(const AM_FilePath& path) {
     if (isExcluded(path))
         return false;
-    const AM_FilesystemMount mount = resolve(path);
-    return mount.filesystem ? mount.filesystem->isDirectory(getRemainder(path, mount)) : isDirectoryInternal(path);
+    const auto [mount, remainder] = resolve(path);
+    return mount.filesystem ? mount.filesystem->isDirectory(remainder) : isDirectoryInternal(path);
 }
 
 std::shared_ptr<AM_VirtualFile> AM_Filesystem::open(const AM_FilePath& path, int mode) {
     AM_ASSERT_TEXT(!isExcluded(path), "!isExcluded(p)");
     std::shared_ptr<AM_VirtualFile> file;
-    const AM_FilesystemMount mount = resolve(path);
+    const auto [mount, remainder] = resolve(path);
     if (mount.filesystem)
-        file = mount.filesystem->open(getRemainder(path, mount), mode);
+        file = mount.filesystem->open(remainder, mode);
     else
         openInternal(path, file, mode);
     if (!file)
@@ -57,16 +53,15 @@ std::shared_ptr<AM_VirtualFile> AM_Filesystem::open(const AM_FilePath& path, int
 bool AM_Filesystem::replaceFile(const AM_FilePath& path, std::string_view content) {
     if (isExcluded(path))
         return false;
-    const AM_FilesystemMount mount = resolve(path);
-    return mount.filesystem ? mount.filesystem->replaceFile(getRemainder(path, mount), content)
-                            : replaceInternal(path, content);
+    const auto [mount, remainder] = resolve(path);
+    return mount.filesystem ? mount.filesystem->replaceFile(remainder, content) : replaceInternal(path, content);
 }
 
 std::vector<AM_FilePath> AM_Filesystem::list(const AM_FilePath& path) {
     std::vector<AM_FilePath> entries;
-    const AM_FilesystemMount mount = resolve(path);
+    const auto [mount, remainder] = resolve(path);
     if (mount.filesystem) {
-        for (const AM_FilePath& entry : mount.filesystem->list(getRemainder(path, mount)))
+        for (const AM_FilePath& entry : mount.filesystem->list(remainder))
             entries.push_back(mount.mountPoint / entry);
     } else {
         listInternal(path, entries);
@@ -89,9 +84,9 @@ void AM_Filesystem::addMountPoints(const AM_FilePath& path, std::vector<AM_FileP
 }
 
 void AM_Filesystem::mount(const AM_FilePath& path, std::shared_ptr<AM_Filesystem> filesystem) {
-    const AM_FilesystemMount outer = resolve(path);
+    const auto [outer, remainder] = resolve(path);
     if (outer.filesystem)
-        outer.filesystem->mount(getRemainder(path, outer), std::move(filesystem));
+        outer.filesystem->mount(remainder, std::move(filesystem));
     else
         mounts.push_back({path, std::move(filesystem)});
 }
@@ -100,8 +95,8 @@ void AM_Filesystem::mount(const AM_FilePath& path, std::shared_ptr<AM_Filesystem
 bool AM_PlatformFilesystem::locate(const AM_FilePath& path, AM_FilePath& fullPath) const {
     if (root.getNumSegments() == 0)
         return false;
-    for (AM_FilePath::iterator segment = path.begin(); segment != path.end(); ++segment)
-        if (*segment != "/" && !isEntryName((*segment).getText()))
+    for (const AM_FilePath& segment : path)
+        if (segment != "/" && !isEntryName(segment.getText()))
             return false;
     fullPath = root / path;
     return true;

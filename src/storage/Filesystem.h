@@ -45,9 +45,12 @@ protected:
     virtual void listInternal(const AM_FilePath& path, std::vector<AM_FilePath>& entries) {}
 
 private:
-    /// The mount that takes the path; one without a filesystem when none does.
-    AM_FilesystemMount resolve(const AM_FilePath& path) const;
-    static AM_FilePath getRemainder(const AM_FilePath& path, const AM_FilesystemMount& mount);
+    /// The mount that takes a path, without a filesystem when none does, and the rest of the path.
+    struct Destination {
+        AM_FilesystemMount mount;
+        AM_FilePath remainder;
+    };
+    Destination resolve(const AM_FilePath& path) const;
     void addMountPoints(const AM_FilePath& path, std::vector<AM_FilePath>& entries) const;
 
     std::vector<AM_FilesystemMount> mounts;

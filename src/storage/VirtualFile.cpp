@@ -2,7 +2,7 @@
 #include "foundation/Log.h"
 
 #include <cstring>
-#include <new>
+#include <exception>
 
 char AM_VirtualFile::getByteAt(int64_t position) {
     if (hasError())

@@ -1,5 +1,4 @@
 #include "storage/ModulePresetList.h"
-#include "storage/PresetTagger.h"
 #include "storage/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>

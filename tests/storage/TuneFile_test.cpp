@@ -2,8 +2,6 @@
 
 #include <boost/test/unit_test.hpp>
 
-#include <cmath>
-
 BOOST_AUTO_TEST_CASE(oddTuningLines) {
     const struct {
         std::string line;

@@ -2,7 +2,6 @@
 /// The host program's tests load it.
 #include "platform/vst2/AudioEffectX.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
