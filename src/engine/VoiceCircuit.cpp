@@ -19,18 +19,34 @@ constexpr float drifts[36] = {0.0f,   0.01f,   -0.01f,   0.03f,   -0.032f,  0.02
 
 } // namespace
 
+/// Every block routine begins like this.
+template <void (AM_VoiceCircuitMin::*routine)(AM_VoiceCircuitMin::Call&)>
+void AM_VoiceCircuitMin::processCall(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    auto& circuit = *static_cast<AM_VoiceCircuitMin*>(entry.module);
+    for (int channel = 0; channel < context.mainLoopChannelCount; channel++)
+        std::fill_n(context.getBusRow(channel) + firstChunk * k_FramesPerChunk, numChunks * k_FramesPerChunk, 0.0f);
+    circuit.callFirst = firstChunk;
+    circuit.noteScheduler.timeOffset = 8;
+    Call call{firstChunk, numChunks, entry, context};
+    call.stack = std::clamp(circuit.values.voicing, 1, 8);
+    call.mainVoice = context.currentVoice;
+    (circuit.*routine)(call);
+}
+
 AM_ProcessFunction AM_VoiceCircuitMin::getProcessFunction() {
+    constexpr AM_ProcessFunction poly = processCall<&AM_VoiceCircuitMin::processPoly>;
+    constexpr AM_ProcessFunction mono = processCall<&AM_VoiceCircuitMin::processMono>;
     const bool byPriority = values.notePriority != 0;
     switch (mode) {
     case Mono:
     case Legato:
-        return byPriority ? processMono : processPoly;
+        return byPriority ? mono : poly;
     case Arpeggiator:
-        return noArpeggiator ? processMono : processArpeggiator;
+        return noArpeggiator ? mono : processCall<&AM_VoiceCircuitMin::processArpeggiator>;
     case Duo:
-        return processMono;
+        return mono;
     default:
-        return noteScheduler.voiceLimit <= 1 && byPriority ? processMono : processPoly;
+        return noteScheduler.voiceLimit <= 1 && byPriority ? mono : poly;
     }
 }
 
@@ -95,7 +111,6 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
         break;
     }
     case AM_Midi_Pressure:
-        channelPressure = field2;
         if (key == -1)
             std::fill(std::begin(keyPressure), std::end(keyPressure), field2);
         else
@@ -109,14 +124,12 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
         for (int i = 0; i < 128; i++)
             for (; held[i] > 0; held[i]--)
                 handleMidiEvent(AM_Midi_Note, id, static_cast<float>(i), 0, timestamp);
-        sustain = 0;
         std::memset(keyDown, 0, sizeof keyDown);
         writeKeysPressed();
         break;
     }
     case AM_Midi_Sustain:
-        sustain = static_cast<int>(field2);
-        noteScheduler.setSustain(sustain);
+        noteScheduler.setSustain(static_cast<int>(field2));
         break;
     }
 }
@@ -249,7 +262,7 @@ void AM_VoiceCircuitMin::releaseHangingNotes(Call& call, int index) {
 }
 
 void AM_VoiceCircuitMin::checkHangingNotes() {
-    if (sustain != 0)
+    if (noteScheduler.isSustaining())
         return;
     for (int i = 0; i < numVoices; i++) {
         AM_VoiceRecord& voice = voices[i];
@@ -265,16 +278,6 @@ void AM_VoiceCircuitMin::checkHangingNotes() {
 }
 
 // --- What all block routines share
-
-void AM_VoiceCircuitMin::beginCall(Call& call) {
-    AM_ProcessContext& context = call.context;
-    for (int channel = 0; channel < context.mainLoopChannelCount; channel++)
-        std::fill_n(context.getBusRow(channel) + call.first * k_FramesPerChunk, call.count * k_FramesPerChunk, 0.0f);
-    callFirst = call.first;
-    call.stack = std::clamp(values.voicing, 1, 8);
-    call.mainVoice = context.currentVoice;
-    noteScheduler.timeOffset = 8;
-}
 
 /// Walks the voices, the main one last, so that its modulation values are what the rest of the engine sees. The
 /// handler takes a voice's event and answers the chunks from the start of the call to its next one.

@@ -158,29 +158,27 @@ private:
     float getDrift(int voice) const;
     void releaseHangingNotes(Call& call, int voice);
     void checkHangingNotes();
-    void beginCall(Call& call);
+    template <void (AM_VoiceCircuitMin::*routine)(Call&)>
+    static void processCall(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void walkVoices(Call& call, EventHandler handler);
     void render(Call& call, int voice, int from, int count);
     void flushRenders(Call& call);
     void lowerFadeCounters(int chunks);
 
     // VoiceCircuit_poly.cpp
-    static void processPoly(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void playPoly(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void processPoly(Call& call);
     void mapNoteToVoice(Call& call);
     int findNearGroup(Call& call, int key, int fallback) const;
     int handlePolyEvent(Call& call, int voice, int chunk);
     int findMainVoice(int candidate) const;
 
     // VoiceCircuit_mono.cpp
-    static void processMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void playMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void processMono(Call& call);
     void noteBookkeeping(Call& call);
     int handleMonoEvent(Call& call, int voice, int chunk);
 
     // VoiceCircuit_arp.cpp
-    static void processArpeggiator(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void playArpeggio(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void processArpeggiator(Call& call);
     void takeArpNotes(Call& call, float& phase, float& gateEnd, bool& restart);
     int findArpNote(int length);
     void startArpStep(Call& call, bool restart);
@@ -211,12 +209,10 @@ private:
     std::array<AM_VoiceRecord, k_MaxVoices> voices;
     ArpState arp;
     float keyPressure[128] = {};
-    float channelPressure = 0;
     int playedLowKey = k_NoKey, playedHighKey = 0; // of the routine that goes by held keys
     float alternate = 1;
     bool voicesActive = false; // between the messages 70 and 71
     bool noteHasSounded = false;
-    int sustain = 0;
     uint8_t keyDown[128] = {};
     uint32_t heldVoiceMask = 0;
     int childStrideWords = 0;

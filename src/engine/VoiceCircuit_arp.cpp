@@ -1,7 +1,7 @@
 // The arpeggiator: held notes, played one step after another in time with the host.
 
 #include "engine/VoiceCircuit.h"
-#include "foundation/Log.h"
+#include "model/NoteRates.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -11,30 +11,21 @@ namespace {
 constexpr int tieGate = 5; // longer than the step: the next one continues the notes
 constexpr float gateEnds[6] = {0.1f, 0.25f, 0.5f, 0.75f, 0.99f, 1.25f};
 constexpr float durationFactors[5] = {1.0f, 1.0f, 0.5f, 1 / 3.0f, 0.25f};
-constexpr double stepsPerQuarter[17] = {16,      8,       4,       2, 1, 0.5, 0.25, 16 / 3.0, 8 / 3.0,
-                                        4 / 3.0, 2 / 3.0, 1 / 3.0, 6, 3, 1.5, 0.75, 0.375};
 enum StepControl { Next, Same, First, Last };
 enum Loop { Forward, Backward, ForwardBackward, BackwardForward };
 
 } // namespace
 
-void AM_VoiceCircuitMin::processArpeggiator(int firstChunk, int numChunks, AM_ModuleEntry& entry,
-                                            AM_ProcessContext& context) {
-    static_cast<AM_VoiceCircuitMin*>(entry.module)->playArpeggio(firstChunk, numChunks, entry, context);
-}
-
-void AM_VoiceCircuitMin::playArpeggio(int firstChunk, int numChunks, AM_ModuleEntry& entry,
-                                      AM_ProcessContext& context) {
-    Call call{firstChunk, numChunks, entry, context};
-    beginCall(call);
+void AM_VoiceCircuitMin::processArpeggiator(Call& call) {
     const AM_VoiceRecord& main = voices[call.mainVoice];
     call.glideReference = (main.pitch - main.glideStart) * main.glideProgress + main.glideStart;
 
     const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
     call.endedGate = step.gate;
     float gateEnd = gateEnds[std::clamp(step.gate, 0, tieGate)];
-    const double advance = numChunks * k_FramesPerChunk * stepsPerQuarter[std::clamp(values.arpSync, 0, 16)] *
-                           context.secondsPerFrame * context.tempo / 60;
+    const double advance = call.count * k_FramesPerChunk *
+                           k_NoteRates[std::clamp(values.arpSync, 0, k_NumShortNoteRates - 1)] *
+                           call.context.secondsPerFrame * call.context.tempo / 60;
     float phase = arp.phase + durationFactors[std::clamp(step.duration, 1, 4)] * static_cast<float>(advance);
     if (!(phase < 2)) // an absurd tempo plays one step a call
         phase = 1;

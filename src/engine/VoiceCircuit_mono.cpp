@@ -60,16 +60,9 @@ void AM_VoiceCircuitMin::noteBookkeeping(Call& call) {
     }
 }
 
-void AM_VoiceCircuitMin::processMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    static_cast<AM_VoiceCircuitMin*>(entry.module)->playMono(firstChunk, numChunks, entry, context);
-}
-
 /// Plays the lowest or highest held key, or both, on the first voices, whatever the order in which they came.
-void AM_VoiceCircuitMin::playMono(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    Call call{firstChunk, numChunks, entry, context};
-    beginCall(call);
-
-    const int limit = numChunks * k_FramesPerChunk;
+void AM_VoiceCircuitMin::processMono(Call& call) {
+    const int limit = call.count * k_FramesPerChunk;
     for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
         for (int i = 0; i < call.stack; i++) {
             if (note.velocity > 0) {
@@ -93,16 +86,16 @@ void AM_VoiceCircuitMin::playMono(int firstChunk, int numChunks, AM_ModuleEntry&
 
     const bool isChanged = call.lowKey != playedLowKey || call.highKey != playedHighKey;
     // Of keys that other notes have pushed out of the scheduler no event tells.
-    if (isChanged && voices[0].chunksTillNextEvent >= numChunks && !noteScheduler.isSustaining())
+    if (isChanged && voices[0].chunksTillNextEvent >= call.count && !noteScheduler.isSustaining())
         for (int i = 0; i < call.stack; i++)
             voices[i].chunksTillNextEvent = 0;
-    if (voices[0].chunksTillNextEvent < numChunks) {
+    if (voices[0].chunksTillNextEvent < call.count) {
         call.retrigger = mode == Mono && isChanged;
         playedLowKey = call.lowKey;
         playedHighKey = call.highKey;
     }
 
-    context.currentVoice = 0;
+    call.context.currentVoice = 0;
     walkVoices(call, &AM_VoiceCircuitMin::handleMonoEvent);
 }
 

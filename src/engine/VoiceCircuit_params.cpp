@@ -4,6 +4,7 @@
 #include "engine/VoiceCircuit.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "model/NoteRates.h"
 
 #include <algorithm>
 #include <array>
@@ -117,9 +118,6 @@ const AM_ValueName modes[] = {{"poly"}, {"retrigger"}, {"legato"}, {"arpeggiator
 const AM_ValueName modesWithoutArp[] = {{"poly"}, {"mono"}, {"legato"}, {"duo"}};
 const AM_ValueName glideModes[] = {{"time"}, {"rate"}};
 const AM_ValueName priorities[] = {{"last"}, {"lowest"}, {"highest"}};
-const AM_ValueName arpSyncs[] = {{"1/64"},      {"1/32"},     {"1/16"},     {"1/8"},      {"1/4"},     {"1/2"},
-                                 {"1/1"},       {"1/32 dot"}, {"1/16 dot"}, {"1/8 dot"},  {"1/4 dot"}, {"1/2 dot"},
-                                 {"1/16 trip"}, {"1/8 trip"}, {"1/4 trip"}, {"1/2 trip"}, {"1/1 trip"}};
 const AM_ValueName arpOrders[] = {{"by note"}, {"as played"}, {"F -->"}, {"B <--"}};
 const AM_ValueName arpLoops[] = {{"F -->"}, {"B <--"}, {"FB <->"}, {"BF >-<"}};
 const AM_ValueName stepControls[] = {{"next"}, {"same"}, {"first"}, {"last"}};
@@ -240,7 +238,7 @@ int AM_VoiceCircuitMin::getParameterValueNames(int index, const AM_ValueName*& n
         list = priorities;
         break;
     case k_ArpSync:
-        list = arpSyncs;
+        list = std::span(k_NoteRateNames).first(k_NumShortNoteRates);
         break;
     case k_ArpOrder:
         list = arpOrders;
@@ -270,66 +268,17 @@ void* AM_VoiceCircuitMin::getParameterPointer(int index) {
         void* const cells[] = {&step.gate, &step.transpose, &step.voices, &step.duration, &step.control, &step.mod};
         return cells[(own - k_ArpSteps) % 6];
     }
-    if (own >= k_StackDetune1 && own <= k_StackDetune8)
-        return &values.stackDetune[own - k_StackDetune1];
-    switch (own) {
-    case k_Voices:
-        return &values.voices;
-    case k_Voicing:
-        return &values.voicing;
-    case k_Mode:
-        return &values.mode;
-    case k_GlideMode:
-        return &values.glideMode;
-    case k_Glide:
-        return &values.glide;
-    case k_Glide2:
-        return &values.glide2;
-    case k_GlideRange:
-        return &values.glideRange;
-    case k_BendUp:
-        return &values.bendUp;
-    case k_BendDown:
-        return &values.bendDown;
-    case k_Drift:
-        return &values.drift;
-    case k_TuningMode:
-        return &values.tuningMode;
-    case k_TuningName:
-        return values.tuningName;
-    case k_TuningTable:
-        return values.tuningTable;
-    case k_Transpose:
-        return &values.transpose;
-    case k_FineTune:
-        return &values.fineTune;
-    case k_NotePriority:
-        return &values.notePriority;
-    case k_MultiCore:
-        return &values.multiCore;
-    case k_ContinuousEnv:
-        return &values.continuousEnv;
-    case k_RemoteNote:
-        return &values.remoteNote;
-    case k_RemoteVelocity:
-        return &values.remoteVelocity;
-    case k_KeysPressed:
-        return values.keysPressed;
-    case k_ArpSync:
-        return &values.arpSync;
-    case k_ArpOrder:
-        return &values.arpOrder;
-    case k_ArpLoop:
-        return &values.arpLoop;
-    case k_ArpOctave:
-        return &values.arpOctave;
-    case k_ArpLoopLength:
-        return &values.arpLoopLength;
-    case k_ArpGlide:
-        return &values.arpGlide;
-    default:
-        return &values.arpRunning;
-    }
+    AM_VoiceCircuitParams& v = values;
+    float* const detune = v.stackDetune;
+    void* const cells[k_ArpSteps] = {&v.voices,        &v.voicing,    &v.mode,           &v.glideMode,     &v.glide,
+                                     &v.glide2,        &v.glideRange, &v.bendUp,         &v.bendDown,      &v.drift,
+                                     &v.tuningMode,    v.tuningName,  v.tuningTable,     &v.transpose,     &v.fineTune,
+                                     detune,           detune + 1,    detune + 2,        detune + 3,       detune + 4,
+                                     detune + 5,       detune + 6,    detune + 7,        &v.notePriority,  &v.multiCore,
+                                     &v.continuousEnv, &v.remoteNote, &v.remoteVelocity, v.keysPressed,    &v.arpSync,
+                                     &v.arpOrder,      &v.arpLoop,    &v.arpOctave,      &v.arpLoopLength, &v.arpGlide,
+                                     &v.arpRunning};
+    return cells[own];
 }
 
 void AM_VoiceCircuitMin::getModulationOutputName(int output, AM_ModSourceRecord& record) {

@@ -7,13 +7,8 @@
 #include <cstdlib>
 #include <utility>
 
-void AM_VoiceCircuitMin::processPoly(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    static_cast<AM_VoiceCircuitMin*>(entry.module)->playPoly(firstChunk, numChunks, entry, context);
-}
-
-void AM_VoiceCircuitMin::playPoly(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    Call call{firstChunk, numChunks, entry, context};
-    beginCall(call);
+void AM_VoiceCircuitMin::processPoly(Call& call) {
+    AM_ProcessContext& context = call.context;
     // Modulation routes move the parameters of all voices, so they keep the voices on one thread.
     call.multiCore = values.multiCore && context.routeCapacity == 0 && (isPolyMode() || call.stack > 2);
 
@@ -30,7 +25,7 @@ void AM_VoiceCircuitMin::playPoly(int firstChunk, int numChunks, AM_ModuleEntry&
     walkVoices(call, &AM_VoiceCircuitMin::handlePolyEvent);
 
     for (int i = 0; i < numVoices; i++)
-        voices[i].chunksSinceGateOff = voices[i].gate ? 0 : voices[i].chunksSinceGateOff + numChunks;
+        voices[i].chunksSinceGateOff = voices[i].gate ? 0 : voices[i].chunksSinceGateOff + call.count;
     context.currentVoice = findMainVoice(call.candidate);
     checkHangingNotes();
 }

@@ -22,14 +22,13 @@ AM_ParamInfo table[] = {
     AM_ParamInfo("PanDpt", "PanModDepth", 1, -100, 100, 0).withFlags(0xF).validated(),
     AM_ParamInfo("AttS", "AttackSmooth", 0, 0, 1, 1).validated(),
 };
-constexpr int numParams = std::size(table);
 const AM_ValueName offOn[] = {{"off"}, {"on"}};
 
 } // namespace
 
 AM_SimpleVoiceMixer::AM_SimpleVoiceMixer(AM_EngineServices* owner, const char* name, int inputMode, int outputChannel)
     : AM_AudioObject(owner, name), inputMode(inputMode), outputChannel(outputChannel) {
-    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, numParams, inputMode, 0, 0);
+    configure(AM_Type_VoiceEventReceiver | AM_Type_PerChannel, table, inputMode, 0, 0);
 }
 
 void AM_SimpleVoiceMixer::linkToMaster(int offset, AM_SimpleVoiceMixer* newMaster) {
@@ -42,10 +41,6 @@ int AM_SimpleVoiceMixer::getAttackSmooth() const {
     return static_cast<Parameters*>(source->getParameterBlock())->attackSmooth;
 }
 
-AM_ParamInfo* AM_SimpleVoiceMixer::getParameterInfo(int index) {
-    return index >= 0 && index < numParams ? &table[index] : nullptr;
-}
-
 int AM_SimpleVoiceMixer::getParameterValueNames(int index, const AM_ValueName*& names) {
     if (index != 8)
         return 0;
@@ -55,17 +50,13 @@ int AM_SimpleVoiceMixer::getParameterValueNames(int index, const AM_ValueName*& 
 
 void* AM_SimpleVoiceMixer::getParameterPointer(int index) {
     Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[numParams] = {&p.pan,      &p.volume,    &p.gate,     &p.vca,         &p.modSource,
-                                    &p.modDepth, &p.panSource, &p.panDepth, &p.attackSmooth};
-    return index >= 0 && index < numParams ? cells[index] : nullptr;
-}
-
-AM_SimpleVoiceMixer::State& AM_SimpleVoiceMixer::getVoiceState(int voice) const {
-    return *reinterpret_cast<State*>(reinterpret_cast<char*>(state) + voice * voiceStride);
+    void* const cells[] = {&p.pan,      &p.volume,    &p.gate,     &p.vca,         &p.modSource,
+                           &p.modDepth, &p.panSource, &p.panDepth, &p.attackSmooth};
+    return index >= 0 && index < numParameters ? cells[index] : nullptr;
 }
 
 void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
-    State& mixer = getVoiceState(voice);
+    State& mixer = getVoiceState<State>(voice);
     if (type == 1) {
         mixer.restart = 1;
         mixer.stealCount = 0;
@@ -77,11 +68,11 @@ void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, floa
 
 void AM_SimpleVoiceMixer::prepare() {
     for (int voice = 0; voice < voiceCount; voice++)
-        getVoiceState(voice) = {.renderedUntil = -1, .restart = 1};
+        getVoiceState<State>(voice) = {.renderedUntil = -1, .restart = 1};
 }
 
 void AM_SimpleVoiceMixer::reset(AM_ProcessContext& context) {
-    getVoiceState(0).restart = 1;
+    getVoiceState<State>(0).restart = 1;
 }
 
 AM_ProcessFunction AM_SimpleVoiceMixer::getProcessFunction() {

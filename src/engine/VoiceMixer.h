@@ -18,7 +18,6 @@ public:
 
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
-    AM_ParamInfo* getParameterInfo(int index) override;
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void* getParameterPointer(int index) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
@@ -53,7 +52,6 @@ private:
 
     template <int inputs>
     static void mix(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    State& getVoiceState(int voice) const;
 
     int inputMode;
     int outputChannel;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <emmintrin.h>
+#include <functional>
 #include <thread>
 #include <utility>
 
@@ -35,7 +36,7 @@ VoiceWorkers::VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows) : 
     for (int i = 0; i < std::clamp(otherCores, 1, voices); i++) {
         VoiceAsyncData& worker = *workers.emplace_back(std::make_unique<VoiceAsyncData>());
         worker.mainBus.resize(rows * k_FramesPerSubBlock);
-        worker.secondBus.resize(4 * rows * k_FramesPerSubBlock);
+        worker.secondBus.resize(rows * k_FramesPerSubBlock);
         worker.modulationBuffers.resize(k_MaxVoiceModBuffers * k_ValuesPerSubBlock);
         worker.thread = std::thread([this, &worker] { voiceWorkerLoop(worker); });
     }
@@ -92,8 +93,7 @@ void VoiceWorkers::finish(VoiceAsyncData& worker, AM_ProcessContext& context) co
         else
             std::this_thread::yield();
     }
-    for (int frame = 0; frame < rows * k_FramesPerSubBlock; frame++)
-        context.mainBus[frame] += worker.mainBus[frame];
+    std::transform(worker.mainBus.begin(), worker.mainBus.end(), context.mainBus, context.mainBus, std::plus<>());
 }
 
 void VoiceWorkers::render(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds) {

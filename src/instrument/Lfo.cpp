@@ -4,8 +4,8 @@
 #include "foundation/FastRandom.h"
 #include "foundation/Log.h"
 #include "foundation/Vector.h"
-#include "instrument/NoteRates.h"
 #include "instrument/ParameterTable.h"
+#include "model/NoteRates.h"
 
 #include <algorithm>
 #include <atomic>
@@ -48,12 +48,13 @@ const AM_ParamInfo voiceTable[12] = {
 };
 const AM_ParamInfo symmetryRow = parameterRow("Sym", "Symmetry", 1, 0, 100, 50, 0xF);
 
-const AM_ValueName syncNames[27] = {
-    {"0.1s"},     {"1s"},       {"10s"},      {"1/64"},     {"1/32"},     {"1/16"},     {"1/8"},
-    {"1/4"},      {"1/2"},      {"1/1"},      {"1/32 dot"}, {"1/16 dot"}, {"1/8 dot"},  {"1/4 dot"},
-    {"1/2 dot"},  {"1/16 trip"}, {"1/8 trip"}, {"1/4 trip"}, {"1/2 trip"}, {"1/1 trip"}, {"2/1"},
-    {"3/1"},      {"4/1"},      {"5/1"},      {"6/1"},      {"7/1"},      {"8/1"}};
 // clang-format on
+
+const std::array<AM_ValueName, 27> syncNames = [] {
+    std::array<AM_ValueName, 27> names = {{{"0.1s"}, {"1s"}, {"10s"}}};
+    std::copy(std::begin(k_NoteRateNames), std::end(k_NoteRateNames), names.begin() + 3);
+    return names;
+}();
 const AM_ValueName restartNames[4] = {{"sync"}, {"gate"}, {"single"}, {"random"}};
 const AM_ValueName waveNames[8] = {{"sine"},      {"triangle"},  {"saw up"},    {"saw down"},
                                    {"sqr hi-lo"}, {"sqr lo-hi"}, {"rand hold"}, {"rand glide"}};
@@ -103,7 +104,7 @@ AM_Lfo::AM_Lfo(AM_EngineServices* owner, const char* name, bool perVoice, bool t
 int AM_Lfo::getParameterValueNames(int index, const AM_ValueName*& names) {
     switch (index) {
     case k_Sync:
-        names = syncNames;
+        names = syncNames.data();
         return std::size(syncNames);
     case k_Restart:
         names = perVoice || threeOutputs ? restartNames : barNames.data();

@@ -2,9 +2,9 @@
 
 #include "circuit/EngineServices.h"
 #include "instrument/DelayLine.h"
-#include "instrument/NoteRates.h"
 #include "instrument/OnePole.h"
 #include "instrument/ParameterTable.h"
+#include "model/NoteRates.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,7 +29,8 @@ constexpr int maxWriteHeads = 16;
 /// Frames between writing and reading; as long as the line allows when the tempo asks for more, or for nonsense.
 int getDelay(int sync, int lineLength, const AM_ProcessContext& context) {
     const int longest = lineLength - k_FramesPerSubBlock;
-    const double frames = context.sampleRate * 60 / (k_NoteRates[std::clamp(sync, 0, 16)] * context.tempo);
+    const double frames =
+        context.sampleRate * 60 / (k_NoteRates[std::clamp(sync, 0, k_NumShortNoteRates - 1)] * context.tempo);
     return frames >= 0 && frames <= longest ? static_cast<int>(frames) : longest;
 }
 
@@ -53,7 +54,7 @@ int AM_SDelay::getParameterValueNames(int index, const AM_ValueName*& names) {
     if (index > 1)
         return 0;
     names = k_NoteRateNames;
-    return std::size(k_NoteRateNames);
+    return k_NumShortNoteRates;
 }
 
 void* AM_SDelay::getParameterPointer(int index) {

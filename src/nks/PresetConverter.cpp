@@ -10,15 +10,12 @@
 using AM_STD::debugLog;
 
 std::string NKS_PresetConverter::getMetaValue(const char* key, const char* presetText) {
-    const auto known = std::find(MetaBlock::keys.begin(), MetaBlock::keys.end(), key);
-    if (known == MetaBlock::keys.end())
-        return "";
-    return std::string(MetaBlock(presetText).texts[known - MetaBlock::keys.begin()]);
+    return std::string(MetaBlock(presetText).get(key));
 }
 
-static NKS_Names splitList(const std::string& text, char delimiter, bool dropEmpty) {
-    return AM_STD::stdStringVector_trimWhitespaces(AM_STD::stdString_split(text, delimiter, '\\', true), true,
-                                                   dropEmpty);
+static NKS_Names splitList(std::string_view text, char delimiter, bool dropEmpty) {
+    return AM_STD::stdStringVector_trimWhitespaces(AM_STD::stdString_split(std::string(text), delimiter, '\\', true),
+                                                   true, dropEmpty);
 }
 
 NKS_NamePairs NKS_PresetConverter::parseCategories(const std::string& text) {
@@ -48,6 +45,44 @@ template <class List, class IsKnown> static void cleanUp(List& list, IsKnown isK
     std::erase_if(list, [=](const auto& entry) { return !isKnown(entry); });
 }
 
+/// What browsers find a preset by.
+struct BrowserTags {
+    NKS_NamePairs types;
+    NKS_Names modes;
+};
+
+static BrowserTags translateTags(const MetaBlock& meta, NKS_Mapping* mapping) {
+    if (meta.get("Categories:").empty())
+        debugLog("ALERT! NKS Preset Without Categories");
+    const NKS_NamePairs categories = NKS_PresetConverter::parseCategories(std::string(meta.get("Categories:")));
+    const NKS_Names features = splitList(meta.get("Features:"), ',', true);
+    const NKS_Names characters = splitList(meta.get("Character:"), ',', true);
+
+    BrowserTags tags;
+    if (mapping) {
+        for (const NKS_NamePair& category : categories)
+            for (NKS_NamePair& type : mapping->mapTypes(category, features, characters))
+                tags.types.push_back(std::move(type));
+        for (const std::string& feature : features)
+            for (std::string& mode : mapping->mapModes(feature, categories, characters))
+                tags.modes.push_back(std::move(mode));
+        cleanUp(tags.types,
+                [](const NKS_NamePair& type) { return NKS_PresetConverter::isNKSType(type.first, type.second); });
+        cleanUp(tags.modes, NKS_PresetConverter::isNKSMode);
+    }
+    if (tags.types.empty())
+        tags.types.emplace_back("Synth Misc", "");
+    return tags;
+}
+
+static std::string getComment(const MetaBlock& meta) {
+    std::string comment(meta.get("Description:"));
+    if (!comment.empty())
+        comment += "\n\n";
+    comment += meta.get("Usage:");
+    return unifyLineEnds(comment);
+}
+
 static bool isComplete(const NKS_PresetInfo& info) {
     return !info.name.empty() && !info.vendor.empty() && (info.deviceType == "INST" || info.deviceType == "FX") &&
            !info.bankChain.empty() && info.bankChain.size() <= 3 && !info.bankChain[0].empty();
@@ -59,35 +94,13 @@ bool NKS_PresetConverter::convert(NKS_Data* data, const NKS_PresetInfo& info, NK
         debugLog("NKS_PresetConverter error, NKS_DATA pointer is NULL)");
         return false;
     }
-    const std::string author = getMetaValue("Author:", presetText);
-    std::string comment = getMetaValue("Description:", presetText);
-    if (!comment.empty())
-        comment += "\n\n";
-    comment = unifyLineEnds(comment + getMetaValue("Usage:", presetText));
-    const std::string categoryText = getMetaValue("Categories:", presetText);
-    if (categoryText.empty())
-        debugLog("ALERT! NKS Preset Without Categories");
-    const NKS_NamePairs categories = parseCategories(categoryText);
-    const NKS_Names features = splitList(getMetaValue("Features:", presetText), ',', true);
-    const NKS_Names characters = splitList(getMetaValue("Character:", presetText), ',', true);
-
-    NKS_NamePairs types;
-    NKS_Names modes;
-    if (mapping) {
-        for (const NKS_NamePair& category : categories)
-            for (NKS_NamePair& type : mapping->mapTypes(category, features, characters))
-                types.push_back(std::move(type));
-        for (const std::string& feature : features)
-            for (std::string& mode : mapping->mapModes(feature, categories, characters))
-                modes.push_back(std::move(mode));
-        cleanUp(types, [](const NKS_NamePair& type) { return isNKSType(type.first, type.second); });
-        cleanUp(modes, isNKSMode);
-    }
-    if (types.empty())
-        types.emplace_back("Synth Misc", "");
-
+    const MetaBlock meta(presetText);
+    const std::string author(meta.get("Author:"));
+    const std::string comment = getComment(meta);
+    const BrowserTags tags = translateTags(meta, mapping);
     if (!isComplete(info))
         return false;
+
     data->setSoundInfoString(&SoundInfoChunkProperty::NAME, info.name);
     data->setSoundInfoString(&SoundInfoChunkProperty::VENDOR, info.vendor);
     data->setSoundInfoString(&SoundInfoChunkProperty::DEVICE_TYPE, info.deviceType);
@@ -100,13 +113,13 @@ bool NKS_PresetConverter::convert(NKS_Data* data, const NKS_PresetInfo& info, NK
         data->setSoundInfoString(&SoundInfoChunkProperty::AUTHOR, author);
     if (!comment.empty())
         data->setSoundInfoString(&SoundInfoChunkProperty::COMMENT, comment);
-    for (const auto& [type, subtype] : types) {
+    for (const auto& [type, subtype] : tags.types) {
         if (subtype.empty())
             data->addType(type);
         else
             data->addTypeWithSubtype(type, subtype);
     }
-    for (const std::string& mode : modes)
+    for (const std::string& mode : tags.modes)
         data->addMode(mode);
     data->setPluginState(presetText, stateSize);
     return true;

@@ -38,3 +38,8 @@ MetaBlock::MetaBlock(std::string_view preset) {
     }
     end = std::min(position + 2, preset.size());
 }
+
+std::string_view MetaBlock::get(std::string_view key) const {
+    const std::size_t which = std::find(keys.begin(), keys.end(), key) - keys.begin();
+    return which < keys.size() ? texts[which] : std::string_view();
+}

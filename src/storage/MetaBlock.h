@@ -12,6 +12,9 @@ struct MetaBlock {
     /// Looks into the text, which must outlive it.
     explicit MetaBlock(std::string_view preset);
 
+    /// The text of a key; empty for an unknown one.
+    std::string_view get(std::string_view key) const;
+
     std::array<std::string_view, keys.size()> texts; // as they stand between their quotes; empty where there is none
     std::size_t end = 0;                             // 0 when the preset has no block
 };

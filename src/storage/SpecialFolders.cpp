@@ -6,14 +6,9 @@ namespace {
 
 constexpr const char* dataFolderName = "Quillane.data";
 
-struct DataFolder {
-    bool found = false;
-    AM_String path;
-};
-
-/// The data folder that lies beside the library, or is linked from there. Searched anew each time, so that one made
-/// while the host runs is found.
-DataFolder findDataFolder() {
+/// The data folder that lies beside the library, or is linked from there; empty when there is none. Searched anew each
+/// time, so that one made while the host runs is found.
+AM_String findDataFolder() {
     AM_STD::debugLog("TRYING TO RETRIEVE");
     for (const std::string& folder : platform::getLibraryFolders()) {
         const AM_Directory libraryFolder(fromDiskPath(folder));
@@ -24,14 +19,14 @@ DataFolder findDataFolder() {
             AM_STD::debugLog("Link found, HERE WE GO: %s", target);
             if (platform::resolveLink(target)) {
                 AM_STD::debugLog("%s", target);
-                return {true, fromDiskPath(target + "/")};
+                return fromDiskPath(target + "/");
             }
             AM_STD::debugLog("WRONG Link %s", target);
         }
         if (libraryFolder.exists(dataFolderName)) {
             AM_STD::debugLog("ALTERNATE_DIRECTORY, HERE WE GO: %s", path);
             AM_STD::debugLog("using ALTERNATE_DIRECTORY");
-            return {true, fromDiskPath(path + "/")};
+            return fromDiskPath(path + "/");
         }
     }
     AM_STD::debugLog("DOESN'T USE ALT LINK");
@@ -50,13 +45,13 @@ AM_FileErr findSystemFolder(platform::SystemFolder folder, AM_String& path) {
 
 /// `isDataFolder`: the product's own data folder, which has no levels for maker and product.
 AM_FileErr AM_Directory::setToApplicationDir(bool& isDataFolder) {
-    const DataFolder dataFolder = findDataFolder();
-    isDataFolder = dataFolder.found;
+    const AM_String dataFolder = findDataFolder();
+    isDataFolder = !dataFolder.isEmpty();
     AM_STD::debugLog("SApplicationDir(%s) AM_UseAlternateDir %d getAltDirString() %S", dataFolderName, isDataFolder,
-                     dataFolder.path);
+                     dataFolder);
     if (!isDataFolder)
         return findSystemFolder(platform::SystemFolder::Applications, path);
-    path = dataFolder.path;
+    path = dataFolder;
     return 0;
 }
 
@@ -72,11 +67,12 @@ AM_FileErr AM_Directory::setToSpecialFolder(AM_FolderKind kind, int flag, const 
         AM_FolderKind kind;
         Parent parent;
         const char* name;
+        bool isCreated = true;
     } folders[] = {
         {AM_Folder_Data, Product, "Data"},
         {AM_Folder_Presets, Maker, "Presets"}, // with a folder for each product inside
         {AM_Folder_Modules, Product, "Modules"},
-        {AM_Folder_NKS, Product, "NKS"},
+        {AM_Folder_NKS, Product, "NKS", false},
         {AM_Folder_MetaAssignment, Product, "MetaAssignment"},
         {AM_Folder_Tunefiles, Maker, "Tunefiles"},
         {AM_Folder_CCMaps, Maker, "CCMaps"},
@@ -89,19 +85,19 @@ AM_FileErr AM_Directory::setToSpecialFolder(AM_FolderKind kind, int flag, const 
             continue;
         bool isDataFolder;
         AM_FileErr error = setToApplicationDir(isDataFolder);
-        const auto enter = [&](const char* name) {
+        const auto enter = [&](const char* name, bool create) {
             if (!error)
-                error = enterSubDirectory(name, kind != AM_Folder_NKS || name != folder.name);
+                error = enterSubDirectory(name, create);
         };
         if (isDataFolder && folder.parent == Product)
             AM_STD::debugLog("going back from ProductApp Support");
         if (!isDataFolder && folder.parent != Application)
-            enter(maker);
+            enter(maker, true);
         if (!isDataFolder && folder.parent == Product)
-            enter(product);
-        enter(folder.name);
+            enter(product, true);
+        enter(folder.name, folder.isCreated);
         if (kind == AM_Folder_Presets)
-            enter(product);
+            enter(product, true);
         return error;
     }
     return 0;

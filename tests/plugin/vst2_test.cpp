@@ -1,6 +1,6 @@
 /// Plays the host of the built library: what a VST 2.4 host asks, in good order, in bad order and all at once.
 #include "host/PluginHost.h"
-#include "storage/ProductFolder.h"
+#include "support/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>
 #include <cmath>

@@ -1,5 +1,5 @@
 #include "storage/ModulePresetList.h"
-#include "storage/ProductFolder.h"
+#include "support/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>
 

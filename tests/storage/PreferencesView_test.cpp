@@ -1,7 +1,7 @@
-#include "storage/PreferencesView.h"
 #include "foundation/Log.h"
 #include "model/ProcessDescription.h"
-#include "storage/ProductFolder.h"
+#include "storage/PreferencesView.h"
+#include "support/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -52,8 +52,8 @@ BOOST_AUTO_TEST_CASE(preferenceRecords) {
     BOOST_TEST(editor.get("Knob", "Colour") == "red");
     BOOST_TEST(editor.get("knob", "Colour") == "unknown");
     BOOST_TEST(editor.read(editor.file) == "V_PROPERTY name='Author' id='0' value=''\n" +
-                                                       line("AudioPrefs:SmoothMidiCtrls:LIGHT") +
-                                                       line("AllViews:Graphics Gamma:darker"));
+                                               line("AudioPrefs:SmoothMidiCtrls:LIGHT") +
+                                               line("AllViews:Graphics Gamma:darker"));
 
     // Texts beyond 31 bytes are cut, the same way each time.
     const std::string longText = std::string(30, 'x') + "ü";
@@ -118,8 +118,7 @@ BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {
     editor.write(editor.file, author + "you'\n" + line("G:Mine:1") + line("G:Theirs:1") + line("G:New:1"));
     editor.set("G", "Mine", "2", 1, false);
     BOOST_TEST(editor.view->storePreferences(editor.description));
-    BOOST_TEST(editor.read(editor.file) ==
-               author + "you'\n" + line("G:Theirs:1") + line("G:Mine:2") + line("G:New:1"));
+    BOOST_TEST(editor.read(editor.file) == author + "you'\n" + line("G:Theirs:1") + line("G:Mine:2") + line("G:New:1"));
     BOOST_TEST(editor.get("G", "Theirs") == "0"); // a running editor keeps what it works with
 
     std::filesystem::remove_all(editor.data / "Support");

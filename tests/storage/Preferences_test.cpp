@@ -1,8 +1,8 @@
-#include "storage/Preferences.h"
 #include "model/ProcessDescription.h"
 #include "storage/AudioPreferenceExtractor.h"
-#include "storage/ProductFolder.h"
+#include "storage/Preferences.h"
 #include "support/FullDisk.h"
+#include "support/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -122,9 +122,9 @@ BOOST_AUTO_TEST_CASE(preferencesReader) {
 BOOST_AUTO_TEST_CASE(olderPreferencesFile) {
     Product product;
     product.write(product.data / "Support" / oldFileName,
-                         "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Auto Tag Features:on load'\n"
-                         "V_PROPERTY name='Preference' id='0' value='Prefs:NKS Auto Map:YES'\n"
-                         "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:maybe'\n");
+                  "V_PROPERTY name='Preference' id='0' value='AudioPrefs:Auto Tag Features:on load'\n"
+                  "V_PROPERTY name='Preference' id='0' value='Prefs:NKS Auto Map:YES'\n"
+                  "V_PROPERTY name='Preference' id='0' value='AudioPrefs:SmoothMidiCtrls:maybe'\n");
     product.write(product.file, ""); // counts as missing
     AudioPreferenceList list;
     AudioPreferenceExtractor extractor(list);
