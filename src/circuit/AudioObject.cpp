@@ -1,6 +1,7 @@
 #include "circuit/AudioObject.h"
 
 #include "circuit/EngineServices.h"
+#include "circuit/ModUsage.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/Memory.h"
@@ -32,6 +33,14 @@ AM_AudioObject* findParameterOwner(AM_AudioObject* object, int& index) {
             return owner;
     }
     return nullptr;
+}
+
+/// The objects of this row, each followed by its subtree.
+template <class Visit> void visitObjects(AM_AudioObject* object, const Visit& visit) {
+    for (; object; object = object->getNextObject()) {
+        visit(*object);
+        visitObjects(object->getFirstChildObject(), visit);
+    }
 }
 
 } // namespace
@@ -168,18 +177,13 @@ void AM_AudioObject::getModulationOutputName(int output, AM_ModSourceRecord& rec
         AM_STD::sprintv(record.name, "%s %d", getLongName(), output);
 }
 
-int AM_AudioObject::getLinkedObjects(AM_AudioObject**& objects) {
-    objects = nullptr;
-    return 0;
-}
-
 // Parameters
 
 void AM_AudioObject::setParameter(int index, float value, bool notify) {
     const int tableIndex = firstParameterIndex + index;
     owner->setParameterValue(tableIndex, value, false);
     if (notify)
-        owner->callHostCallback(1, tableIndex);
+        owner->callHostCallback(k_HostCall_Parameter, tableIndex);
 }
 
 float AM_AudioObject::getParameter(int index) {
@@ -332,25 +336,21 @@ void AM_AudioObject::prepareAll() {
 }
 
 void AM_AudioObject::collectMidiReceivers(AM_MidiEventChain**& link) {
-    if (typeFlags & AM_Type_MidiReceiver) {
-        *link = this;
-        link = &nextReceiver;
-    }
-    if (firstChild)
-        getFirstChildObject()->collectMidiReceivers(link);
-    if (next)
-        getNextObject()->collectMidiReceivers(link);
+    visitObjects(this, [&](AM_AudioObject& object) {
+        if (object.typeFlags & AM_Type_MidiReceiver) {
+            *link = &object;
+            link = &object.nextReceiver;
+        }
+    });
 }
 
 void AM_AudioObject::collectVoiceEventReceivers(AM_AudioObject**& link) {
-    if (typeFlags & AM_Type_VoiceEventReceiver) {
-        *link = this;
-        link = &nextVoiceEventReceiver;
-    }
-    if (firstChild)
-        getFirstChildObject()->collectVoiceEventReceivers(link);
-    if (next)
-        getNextObject()->collectVoiceEventReceivers(link);
+    visitObjects(this, [&](AM_AudioObject& object) {
+        if (object.typeFlags & AM_Type_VoiceEventReceiver) {
+            *link = &object;
+            link = &object.nextVoiceEventReceiver;
+        }
+    });
 }
 
 void AM_AudioObject::triggerVoiceChain(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
@@ -359,11 +359,7 @@ void AM_AudioObject::triggerVoiceChain(int voice, int type, float velocity, floa
 }
 
 AM_AudioObject* AM_AudioObject::findObjectByName(const char* text) {
-    if (!std::strcmp(name, text))
-        return this;
-    if (AM_AudioObject* found = firstChild ? getFirstChildObject()->findObjectByName(text) : nullptr)
-        return found;
-    return next ? getNextObject()->findObjectByName(text) : nullptr;
+    return static_cast<AM_AudioObject*>(findByName(text));
 }
 
 AM_AudioObject* AM_AudioObject::findObjectByIndex(int index) {
@@ -393,13 +389,9 @@ bool AM_AudioObject::isActive(const uint32_t* modUsage) {
         return false;
     if (!(typeFlags & AM_Type_ModSource) || !numModBuffers)
         return true;
-
-    constexpr int k_BuffersPerWord = 23;
     for (int buffer = firstModBuffer; buffer < firstModBuffer + numModBuffers; ++buffer) {
         AM_ASSERT_TEXT(buffer > 0, "ModBuffer > 0");
-        const int bit = buffer - 1;
-        // Nobody keeps count of the buffers behind the two words.
-        if (bit >= 2 * k_BuffersPerWord || (modUsage[bit / k_BuffersPerWord] >> (bit % k_BuffersPerWord) & 1))
+        if (isModSourceUsed(modUsage, buffer))
             return true;
     }
     return false;

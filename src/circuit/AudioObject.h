@@ -58,7 +58,7 @@ public:
     /// An operation for scripts; name: what follows the module's. The caller owns it.
     virtual AM_AudioObjectMethod* createMethod(const char* name) { return nullptr; }
     /// Modules that follow this one when it is switched off or on.
-    virtual int getLinkedObjects(AM_AudioObject**& objects);
+    virtual int getLinkedObjects(AM_AudioObject**& objects) { return 0; }
 
     // What a module hears of
     virtual void reset(AM_ProcessContext& context) {} // memory has been handed out
@@ -137,7 +137,6 @@ public:
     int getVoiceCount() const { return voiceCount; }
     int getNumModOutputs() const { return numModOutputs; }
     int getFirstModOutputIndex() const { return firstModOutput; }
-    int getNumModBuffers() const { return numModBuffers; }
     int getFirstModBuffer() const { return firstModBuffer; }
     /// The state of instance 0 for one voice.
     template <class State> State& getVoiceState(int voice) const {
@@ -185,6 +184,6 @@ private:
     std::span<AM_ParamInfo> parameterTable;
     float* testValue = nullptr;
     AM_SharedMemoryRecord* sharedMemory = nullptr;
-    std::unique_ptr<std::array<char, 128>> blockA; // what messages 12 and 41 left
+    std::unique_ptr<std::array<char, 128>> blockA; // what AM_Message_StoreBlockA left
     std::unique_ptr<std::array<char, 128>> blockB;
 };

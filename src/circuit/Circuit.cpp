@@ -18,12 +18,23 @@ constexpr float k_ControllerStep = 16385.f / (1 << 28);
 
 enum ControllerSource { k_ModWheel, k_PitchWheel, k_BreathCtrl, k_Expression, k_NumControllerSources };
 
-const AM_ParamInfo k_OutputPort = AM_ParamInfo("CcOp", "Output", 1, 0, 200, 100).withFlags(0x7);
-const AM_ParamInfo k_RandomPort = AM_ParamInfo("RnDm", "Random", 1, 0, 100, 10).withFlags(0x403);
-const AM_ParamInfo k_RandomizePort = AM_ParamInfo("RnDmB", "Randomize", 0, 0, 1, 0).withFlags(0x2480);
-const AM_ParamInfo k_SelectorPort = AM_ParamInfo("CrcR", "Circuit Routing", 0, 0, 0, 0).withFlags(0x84);
-const AM_ParamInfo k_BypassPort = AM_ParamInfo("", "", 0, 0, 1, 1).withFlags(0x84);
-const AM_ParamInfo k_SyncTriggerPort = AM_ParamInfo("CiTr", "Sync Trigger", 0, 0, 1, 1).withFlags(0x104);
+/// The built-in ports, in this order; the others follow.
+enum BuiltInPort { k_Output, k_Random, k_Randomize };
+
+// clang-format off
+const AM_ParamInfo k_OutputPort = AM_ParamInfo("CcOp", "Output", AM_Param_Continuous, 0, 200, 100)
+    .withFlags(AM_ParamFlag_FineDrag | AM_ParamFlag_Ramped | AM_ParamFlag_Automatable);
+const AM_ParamInfo k_RandomPort = AM_ParamInfo("RnDm", "Random", AM_Param_Continuous, 0, 100, 10)
+    .withFlags(AM_ParamFlag_FineDrag | AM_ParamFlag_Ramped | AM_ParamFlag_NotSaved);
+const AM_ParamInfo k_RandomizePort = AM_ParamInfo("RnDmB", "Randomize", AM_Param_Integer, 0, 1, 0)
+    .withFlags(AM_ParamFlag_Notify | AM_ParamFlag_NotSaved | AM_ParamFlag_ChangesOthers);
+const AM_ParamInfo k_SelectorPort = AM_ParamInfo("CrcR", "Circuit Routing", AM_Param_Integer, 0, 0, 0)
+    .withFlags(AM_ParamFlag_Automatable | AM_ParamFlag_Notify);
+const AM_ParamInfo k_BypassPort = AM_ParamInfo("", "", AM_Param_Integer, 0, 1, 1)
+    .withFlags(AM_ParamFlag_Automatable | AM_ParamFlag_Notify);
+const AM_ParamInfo k_SyncTriggerPort = AM_ParamInfo("CiTr", "Sync Trigger", AM_Param_Integer, 0, 1, 1)
+    .withFlags(AM_ParamFlag_Automatable | AM_ParamFlag_Hidden);
+// clang-format on
 
 /// The smooth approach of a controller source: faster the further away it is.
 float getCurvedStep(float distance, float secondsPerFrame) {
@@ -42,8 +53,6 @@ AM_CircuitObject::AM_CircuitObject(AM_EngineServices* owner, const char* name, i
     configure(AM_Type_Circuit | AM_Type_MidiReceiver, builtInPorts, channels, k_NumControllerSources,
               k_NumControllerSources);
 }
-
-AM_CircuitObject::~AM_CircuitObject() = default;
 
 // Set-up
 
@@ -194,7 +203,7 @@ void* AM_CircuitObject::getParameterPointer(int index) {
 
 void AM_CircuitObject::parameterChanged(int index, float& value, float sampleRate) {
     if (index < builtInPorts) {
-        if (index == 2 && value != 0 && firstChild) {
+        if (index == k_Randomize && value != 0 && firstChild) {
             std::printf("randomizing...\n");
             getFirstChildObject()->randomizeAll(getParameters()->random);
         }

@@ -10,7 +10,6 @@ class AM_CircuitObject : public AM_AudioObject {
 public:
     /// channel: the bus row that all modules read and write unless setModule says otherwise.
     AM_CircuitObject(AM_EngineServices* owner, const char* name, int channels, int channel);
-    ~AM_CircuitObject() override;
 
     // Set-up, before memory is assigned
     void addChild(AM_Tree* object) override; // refuses (and destroys) an object that needs more channels

@@ -24,6 +24,26 @@ struct AM_EngineMeters {
     float outputPeakDB = 0;
 };
 
+/// Positions in the engine's own preferences.
+enum AM_AudioPreference : int {
+    k_Pref_Editor = 0, // 1 makes the skin's editor available
+    k_Pref_BaseLatencyBuffer = 1,
+    k_Pref_ParameterDump = 2,
+    k_Pref_BinaryState = 3, // 1 writes every state into a source file as well
+    k_Pref_ControllerSmoothing = 4,
+    k_Pref_NoteDebugging = 5, // stored only
+    k_NumAudioPreferences
+};
+
+/// What the host hears of, and the value that comes with it.
+enum AM_HostCall : int {
+    k_HostCall_Page = 0,      // the editor's new page
+    k_HostCall_Parameter = 1, // the internal index of a parameter that has changed inside the engine
+    k_HostCall_PresetName = 2,
+    k_HostCall_Latency = 3, // in frames
+    k_HostCall_HeldKeys = 7,
+};
+
 /// What objects ask of the engine that owns them.
 class AM_EngineServices : public AM_IParameterProvider {
 public:
@@ -57,9 +77,8 @@ public:
     virtual std::string getFeatureTags(bool hasOwnTags) { return {}; }
     virtual bool setPreference(const char* key, const char* value) = 0;
 
-    /// Type 0 page, 1 parameter, 2 program or preset name, 3 latency, 7 held keys.
-    virtual void callHostCallback(int type, int value) = 0;
-    virtual void heldKeysChanged() {} // from the audio thread; the host hears of it on the timer
+    virtual void callHostCallback(int type, int value) = 0; // type: AM_HostCall
+    virtual void heldKeysChanged() {}                       // from the audio thread; the host hears of it on the timer
     virtual void circuitRoutingChanged(AM_CircuitObject* circuit, int routing) {}
 
     // MIDI learn, as asked for by the parameter "MidiC".

@@ -114,8 +114,8 @@ struct alignas(16) AM_ProcessContext {
     int32_t modulationOutputCount;
     int32_t* modSourceOffsets; // per output: value counts of the outputs before it
     int32_t* modSourceCounts;
-    uint32_t modUsage[2]; // buffers in use, 23 a word, in the mantissa of a float from 1 to 2
-    uint32_t bipolarSources[2];
+    uint32_t modUsage[2];       // sources in use, see ModUsage.h
+    uint32_t bipolarSources[2]; // outputs 0 to 22, and those from 23 on
     int32_t selectableSourceCount;
     int32_t* selectableSources; // value of a selector parameter -> modulation output
 

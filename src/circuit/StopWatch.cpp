@@ -25,34 +25,29 @@ AM_StopWatch::~AM_StopWatch() {
 void AM_StopWatch::measure(Mode what, int frames, double sampleRate) {
     if (partner) {
         partner->measure(what, frames, sampleRate);
-        return;
-    }
-    if (what == Start) {
-        if (running) {
-            AM_STD::debugLog("StopWatch %s started while running", getName());
-            return;
-        }
+    } else if (running == (what == Start)) {
+        AM_STD::debugLog(running ? "StopWatch %s started while running" : "StopWatch %s stopped while idle", getName());
+    } else if (what == Start) {
         startTime = now();
         running = true;
-        return;
+    } else {
+        stopTime = now();
+        running = false;
+        if (frames > 0) // an empty block has no slot of its own
+            addToAverage(stopTime - startTime, frames, sampleRate);
     }
-    if (!running) {
-        AM_STD::debugLog("StopWatch %s stopped while idle", getName());
-        return;
-    }
-    stopTime = now();
-    running = false;
-    if (frames <= 0) // an empty block has no slot of its own
-        return;
+}
+
+void AM_StopWatch::addToAverage(int64_t elapsed, int frames, double sampleRate) {
     for (int slots = std::min((frames - 1) / k_FramesPerSubBlock + 1, ringSize); slots > 0; slots--) {
         ringIndex = (ringIndex + 1) % ringSize;
         sum.elapsed -= ring[ringIndex].elapsed;
         sum.frames -= ring[ringIndex].frames;
         ring[ringIndex] = {};
     }
-    ring[ringIndex] = {stopTime - startTime, frames};
-    sum.elapsed += ring[ringIndex].elapsed;
-    sum.frames += ring[ringIndex].frames;
+    ring[ringIndex] = {elapsed, frames};
+    sum.elapsed += elapsed;
+    sum.frames += frames;
     const int64_t microsecondsPerFrame = sum.elapsed / (sum.frames * 1000);
     cpuLoad = static_cast<double>(microsecondsPerFrame) * (sampleRate * 100) * 0.000001;
     maxCpuLoad = std::max(maxCpuLoad, cpuLoad);

@@ -30,6 +30,7 @@ public:
 
 private:
     const AM_StopWatch& last() const { return partner ? partner->last() : *this; }
+    void addToAverage(int64_t elapsed, int frames, double sampleRate);
 
     static constexpr int ringSize = 1000;
 

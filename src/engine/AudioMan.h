@@ -3,17 +3,15 @@
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
 #include "engine/CutSmoother.h"
-#include "engine/MidiEvent.h"
+#include "engine/MidiEventQueue.h"
 #include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
-#include "foundation/RealFFT.h"
 #include "model/ProcessDescription.h"
 #include "parameters/ParaMan.h"
 #include "platform/Timer.h"
 
 #include <array>
 #include <atomic>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -23,6 +21,7 @@
 class AM_FilePath;
 class AM_InterComObject;
 class AM_PreferencesAudio;
+class AM_RealFFT;
 class AM_StopWatch;
 class AudioPrefEnum;
 class PresetAdapter;
@@ -30,23 +29,13 @@ class sampleDelay;
 struct AM_InstanceRec;
 struct AM_MidiProgram;
 
-/// Positions in the engine's own preferences.
-enum AM_AudioPreference : int {
-    k_Pref_Editor = 0, // 1 makes the skin's editor available
-    k_Pref_BaseLatencyBuffer = 1,
-    k_Pref_ParameterDump = 2,
-    k_Pref_BinaryState = 3,
-    k_Pref_ControllerSmoothing = 4,
-    k_NumAudioPreferences = 6
-};
-
 /// The engine of one plug-in instance.
 ///
 /// A wrapper constructs it, names host and interface, calls init once and setHostCallback; before each
 /// process it fills the context (block, buffers, transport), after a new sample rate it calls reset.
 class AM_AudioMan : public AM_Object, public AM_MidiEventChain, public AM_EngineServices {
 public:
-    using HostCallback = void (*)(int type, int value, void* userData);
+    using HostCallback = void (*)(int type, int value, void* userData); // type: AM_HostCall
 
     AM_AudioMan(AM_ObjectHost* host, int mainLoopChannels, int matrixSlots);
     ~AM_AudioMan() override;
@@ -182,7 +171,6 @@ public:
     std::shared_ptr<AM_Filesystem> getFilesystem() override { return filesystem; }
     std::recursive_mutex& getInstanceLock() override { return instanceLock; }
     AM_EngineMeters& getMeters() override { return meters; }
-    AM_InterComObject* getInterCom() const { return interCom; }
 
 protected:
     AM_ProcessDescription pluginDescription;
@@ -196,6 +184,9 @@ protected:
     int32_t productCode = 0;
 
 private:
+    enum InitState { Constructed, Initialising, Ready };
+    enum LatencyReports { EveryTick, Every20Ticks, WhenRequested = 3, Never = 4 };
+
     /// The host's buffers of one block, and the rows of the main bus that hear and feed them.
     struct Block {
         const float* inputs[k_MaxHostChannels]; // by bus row; null is silence
@@ -218,7 +209,14 @@ private:
         std::array<int, k_MaxHostChannels> outputs{}; // by host output: a bus row, or -1
         std::array<bool, k_MaxHostChannels> passThrough{};
         float positions[k_MaxHostChannels];
-        int code;
+
+        void passBy(int channel);
+    };
+    /// How far a host block has come.
+    struct Progress {
+        int waitingInput = 0; // frames in the latency buffers
+        int received = 0;     // frames taken from the host's input
+        int handedOut = 0;    // frames written to the host's output
     };
     /// How far a sub-block moves the transport.
     struct Advance {
@@ -231,7 +229,9 @@ private:
     };
 
     // Set-up
+    void setContextDefaults();
     void layOutMemory();
+    void printParameters();
     void joinInstances();
     void createInterCom();
     void tellHost(int type, int value); // at once
@@ -252,10 +252,18 @@ private:
     void requireLatencyBuffer();
     void clearLatencyBuffers();
     bool prepareCleanStart();
+    bool readState(const char* text, int size, bool whileHostLoads);
     Block connectStereo() const;
     Block connectArranged(int channels) const;
     void arrangeChannels();
+    void placeChannels(bool hasSubwoofer);
+    void arrangeWithoutCentre(bool hasSubwoofer);
+    void arrangePair(int first);
     void renderSubBlocks(const Block& block, bool buffered);
+    Progress startBlock(const Block& block, bool buffered);
+    void receiveInput(const Block& block, Progress& progress, int end);
+    void fillBus(const Block& block, Progress& progress, int length);
+    void handOut(const Block& block, Progress& progress, int length, float gainStep);
     Advance startSubBlock(int frames, double& nextBar);
     double swing(double quarters, double seconds);
     void runMainCircuit(int chunks);
@@ -282,7 +290,7 @@ private:
     int circuitCounter = 0;
     int modBufferCounter = 1; // index 0 is nobody's
     int modOutputCounter = 1;
-    std::atomic<int> initState{0}; // 0 constructed, 1 initialising, 2 ready
+    std::atomic<InitState> initState{Constructed};
     std::string hostName, apiName;
     std::atomic<HostCallback> hostCallback{nullptr};
     std::atomic<void*> hostCallbackData{nullptr};
@@ -296,7 +304,7 @@ private:
     std::atomic<bool> latencyReportRequested{false};
     std::atomic<bool> latencyChanged{false};
     int latency = 0;
-    int latencyReportMode = 0; // 0 every tick, 1 every 20 ticks, 3 when asked for, 4 never
+    LatencyReports latencyReportMode = EveryTick;
     std::unique_ptr<AM_StopWatch> stopWatch;
 
     // Rendering
@@ -327,7 +335,6 @@ private:
     std::atomic<bool> midiArrived{false};
 
     // State
-    bool loadingState = false;
     std::string stateInfoCache;
     int stateInfoCachePhase = 0;
     std::vector<PresetAdapter*> presetAdapters;

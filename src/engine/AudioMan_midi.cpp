@@ -41,7 +41,7 @@ int AM_AudioMan::processMidiData(const unsigned char* bytes, int timestamp) {
         return 3;
     case 0xC0:
         if (setMidiProgram(bytes[1], nullptr))
-            callHostCallback(2, 0);
+            callHostCallback(k_HostCall_PresetName, 0);
         return 2;
     case 0xD0:
         handleMidiEvent(AM_Midi_Pressure, channel, -1, bytes[1] / 127.f, timestamp);

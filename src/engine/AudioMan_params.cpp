@@ -2,6 +2,7 @@
 
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
+#include "parameters/FindParameter.h"
 
 #include <algorithm>
 #include <cmath>
@@ -136,15 +137,7 @@ AM_ParamInfo* AM_AudioMan::findParameterInfoByName(const char* shortId) {
 }
 
 AM_ParamInfo* AM_AudioMan::findParameterInfo(const char* module, const char* parameter) {
-    const int moduleIndex = getModuleIndex(module);
-    if (moduleIndex < 0)
-        return nullptr;
-    for (int i = 0; i < getNumParameters(); ++i) {
-        AM_ParamInfo* info = paraMan->getInfo(i);
-        if (info->moduleIndex == moduleIndex && !std::strcmp(info->shortName, parameter))
-            return info;
-    }
-    return nullptr;
+    return findParameter(*this, module, parameter);
 }
 
 int AM_AudioMan::getParameterIndex(const char* module, const char* parameter) {
@@ -259,8 +252,6 @@ void AM_AudioMan::setPage(int page) {
     if (!info)
         return;
     setParameterValue(info->ParamID, static_cast<float>(page), false);
-    if (const HostCallback callback = hostCallback) {
-        callback(1, info->ParamID, hostCallbackData);
-        callback(0, page, hostCallbackData);
-    }
+    tellHost(k_HostCall_Parameter, info->ParamID);
+    tellHost(k_HostCall_Page, page);
 }

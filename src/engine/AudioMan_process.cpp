@@ -4,6 +4,7 @@
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "foundation/Sanitise.h"
+#include "foundation/ScopedValue.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,11 +32,38 @@ void scale(float* target, const float* samples, int count, float gain, float ste
         vf_store(target + i, AM_math::flushBadFloats(vf_load(samples + i)) * (VF(gain + i * step) + steps));
 }
 
+/// Moves a channel's meters on over a block. Samples that are no numbers count as nothing.
+void measureChannel(const float* samples, int frames, float& level, float& peak) {
+    constexpr float decay = 0.999f; // of the peak, per frame
+    constexpr float decay2 = decay * decay;
+    const VF laneWeights(decay2 * decay, decay2, decay, 1);
+    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
+    VF peaks(0, 0, 0, peak), squares(0.f);
+    int i = 0;
+    for (; i + 4 <= frames; i += 4) {
+        const VF values = vf_load(samples + i);
+        peaks = vf_max(vf_and(values, noSign), peaks * VF(decay2 * decay2)); // in this order, for NaN
+        squares += values * values;
+    }
+    peaks *= laneWeights;
+    peak = std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
+    float sum = squares[0] + squares[1] + squares[2] + squares[3];
+    for (; i < frames; ++i) {
+        peak = std::max(peak * decay, std::abs(samples[i]));
+        sum += samples[i] * samples[i];
+    }
+    level = std::sqrt(sum * 0.03f / frames) + 0.93f * std::max(level, 0.f);
+    if (!std::isfinite(level))
+        level = 0;
+    if (!std::isfinite(peak))
+        peak = 0;
+}
+
 } // namespace
 
 void AM_AudioMan::process() {
     const int frames = context->numFrames;
-    if (frames <= 0 || initState != 2)
+    if (frames <= 0 || initState != Ready)
         return;
     const std::lock_guard guard(instanceLock);
     const int channels = std::clamp(pluginDescription.channelsPerBus, 1, k_MaxHostChannels);
@@ -104,9 +132,8 @@ void AM_AudioMan::renderBlock(int channels) {
         // The block began in one state and ended in another.
         silenceOutputs();
         resetCount = 0;
-        resetting = true;
+        const ScopedValue mark(resetting, true);
         prepareCleanStart(); // the timer tells the host, which the engine's lock mustn't keep waiting
-        resetting = false;
     }
 }
 
@@ -140,38 +167,9 @@ AM_AudioMan::Block AM_AudioMan::connectStereo() const {
     return block;
 }
 
-/// With the latency buffer the host's output is what was rendered `pendingOutputFrames` earlier, and the
-/// engine hears the host's input so late that both delays together make one chunk.
 void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
-    const int frames = context->numFrames;
-    const int pending = pendingOutputFrames;
-    int waitingInput = buffered ? k_FramesPerChunk - pending : 0; // frames in the latency buffers
-    int received = 0;                                             // frames taken from the host's input
-    int handedOut = std::min(pending, frames);                    // frames written to the host's output
-
-    // Input is taken before output is written over it: hosts may use one buffer for both.
-    const auto receive = [&](int end) {
-        for (int row = 0; row < block.numInputs; ++row) {
-            float* waiting = latencyBuffers.input[row] + waitingInput;
-            if (block.inputs[row])
-                std::copy(block.inputs[row] + received, block.inputs[row] + end, waiting);
-            else
-                std::fill_n(waiting, end - received, 0.f);
-        }
-        waitingInput += end - received;
-        received = end;
-    };
-
-    receive(handedOut);
-    for (int i = 0; i < block.numOutputs; ++i) {
-        float* waiting = latencyBuffers.output[i];
-        if (block.outputs[i])
-            std::copy_n(waiting, handedOut, block.outputs[i]);
-        std::copy(waiting + handedOut, waiting + pending, waiting);
-    }
-    pendingOutputFrames = pending - handedOut;
-
-    const int toRender = roundUpToChunks(frames - handedOut);
+    Progress progress = startBlock(block, buffered);
+    const int toRender = roundUpToChunks(context->numFrames - progress.handedOut);
     const float gain = mainCircuit->getOutputPercent() * (block.mono ? 0.005f : 0.01f);
     const float gainStep = toRender ? (gain - outputGain) / toRender : 0;
     double nextBar = context->barStart + context->barLength;
@@ -181,52 +179,91 @@ void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
     for (int rendered = 0; rendered < toRender;) {
         const int length = std::min(toRender - rendered, k_FramesPerSubBlock);
         const Advance advance = startSubBlock(length, nextBar);
-
-        const int direct = length - waitingInput;
-        for (int row = 0; row < block.numInputs; ++row) {
-            float* bus = std::copy_n(latencyBuffers.input[row], waitingInput, context->getBusRow(row));
-            if (block.inputs[row])
-                std::copy_n(block.inputs[row] + received, direct, bus);
-            else
-                std::fill_n(bus, direct, 0.f);
-        }
-        received += direct;
-        waitingInput = 0;
-        for (int row = block.numInputs; row < mainLoopChannels; ++row)
-            std::fill_n(context->getBusRow(row), k_FramesPerSubBlock, 0.f);
-
+        fillBus(block, progress, length);
         dispatchMidiEvents(rendered, rendered + length);
         rendered += length;
         context->chunksLeft = (toRender - rendered) / k_FramesPerChunk;
         runMainCircuit(length / k_FramesPerChunk);
         context->songPosition += advance.quarters;
         context->swungPosition += advance.swung;
-
-        const int fresh = std::min(length, frames - handedOut);
-        receive(std::max(received, handedOut + fresh));
-        if (block.mono) {
-            float* bus = context->getBusRow(0);
-            AM_math::flushBadFloats(bus, 2 * k_FramesPerSubBlock);
-            for (int i = 0; i < length; ++i)
-                bus[i] += bus[i + k_FramesPerSubBlock];
-        }
-        for (int i = 0; i < block.numOutputs; ++i) {
-            if (block.outputRows[i] < 0)
-                continue;
-            float scaled[k_FramesPerSubBlock];
-            scale(scaled, context->getBusRow(block.outputRows[i]), length, outputGain, gainStep);
-            if (block.outputs[i])
-                std::copy_n(scaled, fresh, block.outputs[i] + handedOut);
-            std::copy(scaled + fresh, scaled + length, latencyBuffers.output[i]);
-        }
-        handedOut += fresh;
-        pendingOutputFrames += length - fresh;
-        outputGain += gainStep * length;
+        handOut(block, progress, length, gainStep);
     }
     if (toRender)
         outputGain = gain;
-    receive(frames);
+    receiveInput(block, progress, context->numFrames);
     carryOverMidiEvents(toRender);
+}
+
+/// With the latency buffer the host's output is what was rendered `pendingOutputFrames` earlier, and the
+/// engine hears the host's input so late that both delays together make one chunk.
+AM_AudioMan::Progress AM_AudioMan::startBlock(const Block& block, bool buffered) {
+    const int pending = pendingOutputFrames;
+    Progress progress;
+    progress.waitingInput = buffered ? k_FramesPerChunk - pending : 0;
+    progress.handedOut = std::min(pending, context->numFrames);
+    receiveInput(block, progress, progress.handedOut);
+    for (int i = 0; i < block.numOutputs; ++i) {
+        float* waiting = latencyBuffers.output[i];
+        if (block.outputs[i])
+            std::copy_n(waiting, progress.handedOut, block.outputs[i]);
+        std::copy(waiting + progress.handedOut, waiting + pending, waiting);
+    }
+    pendingOutputFrames = pending - progress.handedOut;
+    return progress;
+}
+
+/// Takes the host's input up to that frame. Called before output is written there: hosts may use one buffer for both.
+void AM_AudioMan::receiveInput(const Block& block, Progress& progress, int end) {
+    const int frames = end - progress.received;
+    for (int row = 0; row < block.numInputs; ++row) {
+        float* waiting = latencyBuffers.input[row] + progress.waitingInput;
+        if (block.inputs[row])
+            std::copy_n(block.inputs[row] + progress.received, frames, waiting);
+        else
+            std::fill_n(waiting, frames, 0.f);
+    }
+    progress.waitingInput += frames;
+    progress.received = end;
+}
+
+/// What waits comes first, then the host's input.
+void AM_AudioMan::fillBus(const Block& block, Progress& progress, int length) {
+    const int direct = length - progress.waitingInput;
+    for (int row = 0; row < block.numInputs; ++row) {
+        float* bus = std::copy_n(latencyBuffers.input[row], progress.waitingInput, context->getBusRow(row));
+        if (block.inputs[row])
+            std::copy_n(block.inputs[row] + progress.received, direct, bus);
+        else
+            std::fill_n(bus, direct, 0.f);
+    }
+    progress.received += direct;
+    progress.waitingInput = 0;
+    for (int row = block.numInputs; row < mainLoopChannels; ++row)
+        std::fill_n(context->getBusRow(row), k_FramesPerSubBlock, 0.f);
+}
+
+/// Gives the host what it still has room for; the rest waits for the next block.
+void AM_AudioMan::handOut(const Block& block, Progress& progress, int length, float gainStep) {
+    const int fresh = std::min(length, context->numFrames - progress.handedOut);
+    receiveInput(block, progress, std::max(progress.received, progress.handedOut + fresh));
+    if (block.mono) {
+        float* bus = context->getBusRow(0);
+        AM_math::flushBadFloats(bus, 2 * k_FramesPerSubBlock);
+        for (int i = 0; i < length; ++i)
+            bus[i] += bus[i + k_FramesPerSubBlock];
+    }
+    for (int i = 0; i < block.numOutputs; ++i) {
+        if (block.outputRows[i] < 0)
+            continue;
+        float scaled[k_FramesPerSubBlock];
+        scale(scaled, context->getBusRow(block.outputRows[i]), length, outputGain, gainStep);
+        if (block.outputs[i])
+            std::copy_n(scaled, fresh, block.outputs[i] + progress.handedOut);
+        std::copy(scaled + fresh, scaled + length, latencyBuffers.output[i]);
+    }
+    progress.handedOut += fresh;
+    pendingOutputFrames += length - fresh;
+    outputGain += gainStep * length;
 }
 
 void AM_AudioMan::runMainCircuit(int chunks) {
@@ -293,13 +330,7 @@ double AM_AudioMan::swing(double quarters, double seconds) {
 
 void AM_AudioMan::measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
                                 float& peakDB) {
-    constexpr float decay = 0.999f; // of the peak, per frame
-    constexpr float decay2 = decay * decay;
-    const VF laneWeights(decay2 * decay, decay2, decay, 1);
-    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
-    const int frames = context->numFrames;
     float largestLevel = 0, largestPeak = 0;
-
     for (int channel = 0; channel < k_MaxHostChannels; ++channel) {
         float& level = channelMeters.levels[channel];
         float& peak = channelMeters.peaks[channel];
@@ -309,25 +340,7 @@ void AM_AudioMan::measureLevels(ChannelMeters& channelMeters, const float* const
             peak = 0;
             continue;
         }
-        VF peaks(0, 0, 0, peak), squares(0.f);
-        int i = 0;
-        for (; i + 4 <= frames; i += 4) {
-            const VF values = vf_load(samples + i);
-            peaks = vf_max(vf_and(values, noSign), peaks * VF(decay2 * decay2)); // NaN counts as nothing
-            squares += values * values;
-        }
-        peaks *= laneWeights;
-        peak = std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
-        float sum = squares[0] + squares[1] + squares[2] + squares[3];
-        for (; i < frames; ++i) {
-            peak = std::max(peak * decay, std::abs(samples[i]));
-            sum += samples[i] * samples[i];
-        }
-        level = std::sqrt(sum * 0.03f / frames) + 0.93f * std::max(level, 0.f);
-        if (!std::isfinite(level))
-            level = 0;
-        if (!std::isfinite(peak))
-            peak = 0;
+        measureChannel(samples, context->numFrames, level, peak);
         largestLevel = std::max(largestLevel, level);
         largestPeak = std::max(largestPeak, peak);
     }

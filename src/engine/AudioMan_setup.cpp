@@ -6,7 +6,8 @@
 #include "engine/InstanceRecord.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
-#include "parameters/PresetMeta.h"
+#include "foundation/RealFFT.h"
+#include "parameters/PresetSources.h"
 #include "storage/FilesystemFactory.h"
 
 #include <algorithm>
@@ -23,7 +24,7 @@ constexpr int64_t k_LongestRenderNanoseconds = 2'000'000'000;
 constexpr int k_FFTLength = 2048;
 constexpr double k_SampleRateBeforeHost = 44100;
 
-std::mutex instanceLock; // guards the table's entries
+std::mutex registration; // held while an instance looks for its product's record
 std::array<AM_InstanceRec, 32> AM_InstanceRecs;
 
 AM_InstanceRec* findInstanceRecord(int32_t productCode) {
@@ -55,14 +56,13 @@ AM_AudioMan::~AM_AudioMan() {
     if (ownHost)
         setHost(nullptr);
 
-    const std::lock_guard guard(::instanceLock);
-    AM_InstanceRec* record = productCode ? findInstanceRecord(productCode) : nullptr;
+    AM_InstanceRec* record = getInstanceRecord();
     if (record && --record->instanceCount == 0)
         AM_STD::debugLog("AM_InstanceRecs[ i ].preferences == NULL: %d", record->preferences == nullptr);
 }
 
 void AM_AudioMan::init() {
-    initState = 1;
+    initState = Initialising;
     paraMan = new AM_ParaMan(this, xyPads, xyTargets, matrixSlots);
     addToMainLoop(paraMan);
     parameterInterface = paraMan;
@@ -72,6 +72,7 @@ void AM_AudioMan::init() {
     sendMessage(0, AM_Message_AssignModBuffers, 0, &modBufferCounter);
     sendMessage(0, AM_Message_AssignModOutputs, 0, &modOutputCounter);
     sendMessage(0, AM_Message_AssignCircuits, 0, &circuitCounter);
+    setContextDefaults();
     layOutMemory();
 
     int objects = 0;
@@ -104,10 +105,10 @@ void AM_AudioMan::init() {
 
     stopWatch = std::make_unique<AM_StopWatch>(this, "watch: watch");
     timer = std::make_unique<PlatformTimer>(k_TimerMilliseconds, [this] { onTimer(); });
-    initState = 2;
+    initState = Ready;
 }
 
-void AM_AudioMan::layOutMemory() {
+void AM_AudioMan::setContextDefaults() {
     AM_ASSERT_TEXT(modBufferCounter <= static_cast<int>(std::size(context->currentValues)),
                    "too many modulation buffers");
     context->patchVersion = pluginDescription.vendorVersion;
@@ -128,7 +129,9 @@ void AM_AudioMan::layOutMemory() {
     context->routeCapacity = matrixSlots;
     context->circuitCount = circuitCounter;
     context->channelPositions = arrangement.positions;
+}
 
+void AM_AudioMan::layOutMemory() {
     // A stereo engine with a side chain needs four rows even if its circuit has fewer.
     const int channels = pluginDescription.channelsPerBus;
     const int mainRows = std::max(channels + mainLoopChannels, 4);
@@ -187,7 +190,7 @@ void AM_AudioMan::registerInstance(int32_t code) {
     productCode = code;
     if (!code)
         return;
-    const std::lock_guard guard(::instanceLock);
+    const std::lock_guard guard(registration);
     AM_InstanceRec* record = findInstanceRecord(code);
     if (!record)
         record = findInstanceRecord(0);
@@ -198,14 +201,13 @@ void AM_AudioMan::registerInstance(int32_t code) {
 }
 
 AM_InstanceRec* AM_AudioMan::getInstanceRecord() {
-    const std::lock_guard guard(::instanceLock);
+    const std::lock_guard guard(registration);
     return productCode ? findInstanceRecord(productCode) : nullptr;
 }
 
 int AM_AudioMan::getNumInstances() {
-    const std::lock_guard guard(::instanceLock);
-    const AM_InstanceRec* record = productCode ? findInstanceRecord(productCode) : nullptr;
-    return record ? record->instanceCount : 0;
+    const AM_InstanceRec* record = getInstanceRecord();
+    return record ? record->instanceCount.load() : 0;
 }
 
 // The host
@@ -219,13 +221,13 @@ void AM_AudioMan::setHostCallback(HostCallback callback, void* userData) {
 }
 
 void AM_AudioMan::callHostCallback(int type, int value) {
-    if (initState == 2 && !paraMan->holdHostCall(type, value))
+    if (initState == Ready && !paraMan->holdHostCall(type, value))
         tellHost(type, value);
 }
 
 void AM_AudioMan::tellHost(int type, int value) {
     const HostCallback callback = hostCallback;
-    if (callback && initState == 2)
+    if (callback && initState == Ready)
         callback(type, value, hostCallbackData);
 }
 
@@ -234,7 +236,7 @@ void AM_AudioMan::setHostName(const char* text) {
     hostName = text;
     if (hostName.starts_with("Cuba") || hostName.starts_with("Nuen")) {
         AM_STD::debugLog("Cubase/Nuendo safe reporting activated");
-        latencyReportMode = 3;
+        latencyReportMode = WhenRequested;
     }
 }
 
@@ -268,14 +270,18 @@ void AM_AudioMan::setAudioPreference(int index, int value) {
     } else if (index == k_Pref_ControllerSmoothing) {
         context->controllerSmoothing = value;
     } else if (index == k_Pref_ParameterDump) {
-        for (int i = 0; i < getNumParameters(); ++i) {
-            const AM_ParamInfo* info = getParameterInfo(i, false);
-            AM_AudioObject* object = mainCircuit->findObjectByIndex(info->moduleIndex);
-            std::printf("%d: %s:%s:\"%s\"\t\t//%s->%s\n", i, object->getShortId(), object->getName(), info->shortName,
-                        info->shortName, info->name);
-            if (info->automationIndex != i)
-                AM_STD::debugLog("WRONG! %d != %d", info->automationIndex, i);
-        }
+        printParameters();
+    }
+}
+
+void AM_AudioMan::printParameters() {
+    for (int i = 0; i < getNumParameters(); ++i) {
+        const AM_ParamInfo* info = getParameterInfo(i, false);
+        const AM_AudioObject* object = mainCircuit->findObjectByIndex(info->moduleIndex);
+        std::printf("%d: %s:%s:\"%s\"\t\t//%s->%s\n", i, object->getShortId(), object->getName(), info->shortName,
+                    info->shortName, info->name);
+        if (info->automationIndex != i)
+            AM_STD::debugLog("WRONG! %d != %d", info->automationIndex, i);
     }
 }
 
@@ -288,11 +294,11 @@ void AM_AudioMan::changePlugInLatency(int frames) {
 }
 
 void AM_AudioMan::sendLatencyToHost() {
-    if (latencyReportMode == 4 || !latencyChanged.exchange(false))
+    if (latencyReportMode == Never || !latencyChanged.exchange(false))
         return;
     const int reported = std::atomic_ref(pluginDescription.latencySamples).load();
     AM_STD::debugLog("sending latency to host... %d", reported);
-    tellHost(3, reported);
+    tellHost(k_HostCall_Latency, reported);
 }
 
 void AM_AudioMan::onTimer() {
@@ -300,7 +306,8 @@ void AM_AudioMan::onTimer() {
     const bool periodic = --latencyCountdown < 1;
     if (periodic)
         latencyCountdown = k_TicksPerLatencyReport;
-    if (latencyReportMode == 0 || (latencyReportMode == 1 && periodic) || (latencyReportMode == 3 && requested))
+    if (latencyReportMode == EveryTick || (latencyReportMode == Every20Ticks && periodic) ||
+        (latencyReportMode == WhenRequested && requested))
         sendLatencyToHost();
     if (latencyBufferForced.exchange(false)) {
         if (sharedRecord)
@@ -308,7 +315,7 @@ void AM_AudioMan::onTimer() {
         sendInterComMessage("ViewMan", "COM_LATENCY_EMERGENCY", "reset");
     }
     if (heldKeysReportRequested.exchange(false))
-        tellHost(7, 0);
+        tellHost(k_HostCall_HeldKeys, 0);
     if (exchangeMidiAssignments())
         saveMidiAssignments();
 

@@ -50,34 +50,32 @@ bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
     bool isPreset;
     {
         const std::lock_guard guard(instanceLock);
-        if (loadingState)
-            debugLog("ALERT: setStateInfo interrupts setStateInfo");
-        struct Loading {
-            AM_AudioMan& engine;
-            const bool isNested = engine.loadingState;
-
-            explicit Loading(AM_AudioMan& engine) : engine(engine) { mark(true); }
-            ~Loading() { mark(false); }
-            void mark(bool on) {
-                if (isNested)
-                    return;
-                engine.loadingState = on;
-                ++engine.stateLoadCounter;
-            }
-        };
-        {
-            const Loading loading(*this);
-            isPreset = parameterInterface->readSetting(text, size, whileHostLoads);
-            if (isPreset)
-                std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
-        }
+        isPreset = readState(text, size, whileHostLoads);
         if (isPreset) // anything else leaves the sound as it was
             prepareCleanStart();
     }
     // The host may answer with calls that wait for its audio thread.
     paraMan->releaseHostCalls();
-    if (initState == 2)
+    if (initState == Ready)
         sendLatencyToHost();
+    return isPreset;
+}
+
+bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads) {
+    struct Loading {
+        std::atomic<int>& counter;
+        const bool isOutermost = counter % 2 == 0;
+
+        explicit Loading(std::atomic<int>& counter) : counter(counter) { counter += isOutermost; }
+        ~Loading() { counter += isOutermost; }
+    };
+    const Loading loading(stateLoadCounter);
+    if (!loading.isOutermost)
+        debugLog("ALERT: setStateInfo interrupts setStateInfo");
+    const bool isPreset =
+        parameterInterface->readSetting(text, size, whileHostLoads ? k_Setting_HostProject : k_Setting_Preset);
+    if (isPreset)
+        std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
     return isPreset;
 }
 
@@ -96,7 +94,7 @@ void AM_AudioMan::reset() {
         const std::lock_guard guard(instanceLock);
         cutSmoother.restart();
     }
-    if (prepareCleanStart() && initState == 2)
+    if (prepareCleanStart() && initState == Ready)
         sendLatencyToHost();
 }
 

@@ -15,7 +15,7 @@ struct AM_InstanceRec {
     ~AM_InstanceRec();
 
     int32_t productCode = 0; // 0: the entry is free
-    int32_t instanceCount = 0;
+    std::atomic<int32_t> instanceCount{0};
 
     // An instance that loads its preferences holds the lock; the first one builds the rest.
     std::mutex setUpLock;

@@ -1,4 +1,5 @@
-#include "engine/MidiEvent.h"
+#include "engine/MidiEventQueue.h"
+
 #include "foundation/Log.h"
 
 #include <algorithm>

@@ -87,6 +87,67 @@ std::array<CountedWord, longCount> frequentWords(const unsigned char* data, std:
     return table;
 }
 
+/// The bytes that occur most often beside those words; of equal counts the smaller one comes first.
+std::array<unsigned char, byteCount> frequentBytes(const unsigned char* data, std::size_t n,
+                                                   const std::array<CountedWord, longCount>& words) {
+    // A run counts once, as it is written once.
+    std::array<std::uint32_t, 256> counts{};
+    for (std::size_t i = 0; i < n; ++i)
+        counts[data[i]] += i == 0 || data[i] != data[i - 1];
+    // May wrap below zero, which only puts the byte first.
+    for (const CountedWord& word : words) {
+        for (std::size_t i = 0; i < word.bytes.size(); ++i) {
+            if (i == 0 || word.bytes[i] != word.bytes[i - 1])
+                counts[word.bytes[i]] -= word.count;
+        }
+    }
+    std::array<unsigned char, 256> order;
+    std::iota(order.begin(), order.end(), static_cast<unsigned char>(0));
+    std::stable_sort(order.begin(), order.end(),
+                     [&](unsigned char a, unsigned char b) { return counts[a] > counts[b]; });
+    std::array<unsigned char, byteCount> table;
+    std::copy_n(order.begin(), table.size(), table.begin());
+    return table;
+}
+
+void writeBody(Writer& writer, const unsigned char* data, std::size_t n,
+               const std::array<CountedWord, longCount>& words, const std::array<unsigned char, byteCount>& bytes) {
+    std::array<char, 256> codes{};
+    for (std::size_t i = 0; i < bytes.size(); ++i)
+        codes[bytes[i]] = static_cast<char>('A' + i);
+
+    std::uint64_t repeats = 0;
+    int previous = -1;
+    for (std::size_t i = 0; i < n;) {
+        if (n % 4 == 0 && n - i >= 4) {
+            const Word word = wordAt(data + i);
+            const auto slot =
+                std::find_if(words.begin(), words.end(), [&](const CountedWord& entry) { return entry.bytes == word; });
+            if (slot != words.end()) {
+                writer.putRepeats(repeats);
+                writer.put(static_cast<char>('q' + (slot - words.begin())));
+                for (i += 4; n - i >= 4 && wordAt(data + i) == word; i += 4)
+                    ++repeats;
+                writer.putRepeats(repeats);
+                previous = -1;
+                continue;
+            }
+        }
+        const unsigned char byte = data[i++];
+        if (byte == previous) {
+            ++repeats;
+            continue;
+        }
+        writer.putRepeats(repeats);
+        if (codes[byte])
+            writer.put(codes[byte]);
+        else
+            writer.putByte(byte);
+        previous = byte;
+    }
+    writer.putRepeats(repeats);
+}
+
 bool isNibble(char c) {
     return c >= 'a' && c <= 'p';
 }
@@ -239,66 +300,21 @@ std::size_t AM_BinaryCodec::encode(std::string& text, const void* source, std::s
     text.reserve(start + n + 400);
     Writer writer(text);
 
-    // A run counts once, as it is written once.
-    std::array<std::uint32_t, 256> counts{};
-    for (std::size_t i = 0; i < n; ++i)
-        counts[data[i]] += i == 0 || data[i] != data[i - 1];
-
     writer.put('?');
-    const std::array<CountedWord, longCount> longs = frequentWords(data, n);
-    for (const CountedWord& word : longs) {
-        for (std::size_t i = 0; i < word.bytes.size(); ++i) {
-            // May wrap below zero, which only puts the byte first.
-            if (i == 0 || word.bytes[i] != word.bytes[i - 1])
-                counts[word.bytes[i]] -= word.count;
-            writer.putByte(word.bytes[i]);
-        }
+    const std::array<CountedWord, longCount> words = frequentWords(data, n);
+    for (const CountedWord& word : words) {
+        for (unsigned char byte : word.bytes)
+            writer.putByte(byte);
         writer.put(':');
     }
-
-    std::array<unsigned char, 256> order;
-    std::iota(order.begin(), order.end(), static_cast<unsigned char>(0));
-    std::stable_sort(order.begin(), order.end(),
-                     [&](unsigned char a, unsigned char b) { return counts[a] > counts[b]; });
-    std::array<char, 256> codes{};
-    for (std::size_t i = 0; i < byteCount; ++i) {
+    const std::array<unsigned char, byteCount> bytes = frequentBytes(data, n, words);
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
         if (i > 0)
             writer.put(':');
-        writer.putByte(order[i]);
-        codes[order[i]] = static_cast<char>('A' + i);
+        writer.putByte(bytes[i]);
     }
     writer.put('!');
-
-    std::uint64_t repeats = 0;
-    int previous = -1;
-    for (std::size_t i = 0; i < n;) {
-        if (n % 4 == 0 && n - i >= 4) {
-            const Word word = wordAt(data + i);
-            const auto slot =
-                std::find_if(longs.begin(), longs.end(), [&](const CountedWord& entry) { return entry.bytes == word; });
-            if (slot != longs.end()) {
-                writer.putRepeats(repeats);
-                writer.put(static_cast<char>('q' + (slot - longs.begin())));
-                for (i += 4; n - i >= 4 && wordAt(data + i) == word; i += 4)
-                    ++repeats;
-                writer.putRepeats(repeats);
-                previous = -1;
-                continue;
-            }
-        }
-        const unsigned char byte = data[i++];
-        if (byte == previous) {
-            ++repeats;
-            continue;
-        }
-        writer.putRepeats(repeats);
-        if (codes[byte])
-            writer.put(codes[byte]);
-        else
-            writer.putByte(byte);
-        previous = byte;
-    }
-    writer.putRepeats(repeats);
+    writeBody(writer, data, n, words, bytes);
 
     const std::uint64_t sum = writer.checksum();
     writer.put('=');

@@ -22,6 +22,7 @@ AM_ParamInfo row(const char* shortName, const char* name, int type, float min, f
 
 } // namespace
 
+// Kinds and flags are those of AM_ParamKind and AM_ParamFlag.
 // clang-format off
 const AM_CoreParameter k_CoreParameters[43] = {
     // short id   long name                kind  min   max  default  flags

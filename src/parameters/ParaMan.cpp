@@ -2,11 +2,14 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "circuit/ModUsage.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "foundation/Unicode.h"
 #include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
 #include "parameters/ParamKeyWords.h"
+#include "parameters/SharedCell.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,15 +18,8 @@
 
 namespace {
 
-constexpr int k_UsageBits = 23; // the mantissa of a float
 constexpr int k_HeldForGood = 255;
 constexpr int k_MaxModSources = 64;
-constexpr float k_SetUpSampleRate = 44100.0f;
-
-template <std::size_t size> void setName(char (&target)[size], const std::string& text) {
-    std::memset(target, 0, size);
-    std::strncpy(target, text.c_str(), size - 1);
-}
 
 } // namespace
 
@@ -40,7 +36,9 @@ AM_ParaMan::AM_ParaMan(AM_EngineServices* owner, int xyPads, int xyTargets, int 
             coreValues[i].real = info.defaultValue;
     }
     xyAssignments.resize(numXY * numXYTargets);
-    setTextBufferSizes(128, 512, 512, 512, 512, 512);
+    setTextBufferSizes(0, 0, 0, 0, 0, 0);
+    for (AM_CoreParam text : {k_PatchFolder, k_PatchFile, k_GuiFile, k_CoreName, k_MidiA, k_MidiP})
+        growCoreText(text, k_CoreParameters[text].info.capacity());
     setDefaultPresetName();
     configure(AM_Type_ParaMan, getFirstCoreIndex() + k_NumCoreParams, 0, 0, 0);
 }
@@ -82,13 +80,8 @@ void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void*
 
 void AM_ParaMan::readModulePreset(int module, const char* text) {
     std::lock_guard guard(owner->getInstanceLock());
-    const int32_t selected = std::exchange(coreValues[k_SelectModule].integer, module);
-    struct Restore {
-        int32_t& cell;
-        int32_t value;
-        ~Restore() { cell = value; }
-    } restore{coreValues[k_SelectModule].integer, selected};
-    readSetting(text, static_cast<int>(std::strlen(text)), 2);
+    const ScopedValue selection(coreValues[k_SelectModule].integer, module);
+    readSetting(text, static_cast<int>(std::strlen(text)), k_Setting_Module);
 }
 
 AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
@@ -105,17 +98,19 @@ AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
         return &answer;
     case OwnParameter::Assignment: {
         static constexpr const char* sides[3][2] = {{"TargetX", "TargetY"}, {"Right", "Up"}, {"Left", "Down"}};
-        answer = k_XYAssignmentParameters[own.item];
-        setName(answer.shortName, AM_STD::formatText("%s%d%d", answer.shortName, number, own.slot + 1));
-        setName(answer.name,
-                AM_STD::formatText("XY%d %s%d", own.number / 2 + 1, sides[own.item][own.number & 1], own.slot + 1));
+        const AM_ParamInfo& first = k_XYAssignmentParameters[own.item];
+        answer = first;
+        AM_STD::sprintv(answer.shortName, "%s%d%d", first.shortName, number, own.slot + 1);
+        AM_STD::sprintv(answer.name, "XY%d %s%d", own.number / 2 + 1, sides[own.item][own.number & 1], own.slot + 1);
         break;
     }
-    case OwnParameter::Matrix:
-        answer = k_MatrixParameters[own.item];
-        setName(answer.name, AM_STD::formatText("Matrix%d %s", number, answer.name));
-        setName(answer.shortName, AM_STD::formatText("%s%d", answer.shortName, number));
+    case OwnParameter::Matrix: {
+        const AM_ParamInfo& first = k_MatrixParameters[own.item];
+        answer = first;
+        AM_STD::sprintv(answer.name, "Matrix%d %s", number, first.name);
+        AM_STD::sprintv(answer.shortName, "%s%d", first.shortName, number);
         break;
+    }
     case OwnParameter::Core:
         answer = k_CoreParameters[own.number].info;
         if (own.number == k_ChannelLayout && std::strcmp(owner->getHostName(), "Live") == 0)
@@ -199,87 +194,87 @@ void* AM_ParaMan::getParameterPointer(int index) {
     case k_OutputPeak:
         return &meterCells.outputPeakDB;
     case k_MidiLearnCommand:
-        return midiLearnCommand;
+        return &midiLearnCommand;
     case k_Levels:
     case k_Revision:
     case k_UpdateComplex:
         return nullptr;
     default:
-        if (k_CoreParameters[own.number].info.kind() == AM_Param_Complex)
-            return getCoreText(static_cast<AM_CoreParam>(own.number));
+        if (char* text = coreTexts[own.number].text.get())
+            return text;
         return &coreValues[own.number];
     }
 }
 
 void AM_ParaMan::parameterChanged(int index, float& value, float sampleRate) {
     const OwnParameter own = describeOwn(index);
-    const int target = static_cast<int>(value);
-    const auto isRefused = [&](int lowest) {
-        const AM_ParamInfo* info = getInfo(target);
-        return target < lowest || !info || info->type != AM_Param_Continuous;
-    };
-    if (own.group == OwnParameter::Assignment) {
-        if (own.item == 0) {
-            if (target != -1 && isRefused(3 * numXY * numXYTargets))
-                value = -1;
-            setXYAssignment(own.number, own.slot, static_cast<int>(value));
-        } else {
+    switch (own.group) {
+    case OwnParameter::Assignment:
+        if (own.item != 0) { // an amount
             setXYAssignment(own.number, own.slot, getXYAssignment(own.number, own.slot).target);
-        }
-    } else if (own.group == OwnParameter::Matrix && own.item == 0) {
-        if (target != -1) {
-            const AM_ObjectNameRecord* module = nullptr;
-            if (!isRefused(index))
-                module = owner->getModule(infos[target].moduleIndex);
-            if (!module || module->groupIndex < 0)
-                value = -1;
-        }
-        context->routes[own.number].target = static_cast<int>(value);
-        owner->invalidateControllerSources();
-    } else if (own.group == OwnParameter::Core && own.number == k_PatchFile) {
-        callHost(2, 0);
-    } else if (own.group == OwnParameter::Core && own.number == k_MidiLearnCommand) {
-        switch (midiLearnCommand[1]) {
-        case 0:
-            owner->removeMidiAssignment(midiLearnCommand[0]);
-            break;
-        case 1:
-            owner->setMidiLearnParameter(midiLearnCommand[0]);
-            break;
-        case 3:
-            owner->addMidiLearnParameter(midiLearnCommand[0]);
-            break;
-        case 4:
-            owner->clearMidiAssignments();
             break;
         }
+        if (!canMove(value, 3 * numXY * numXYTargets))
+            value = -1;
+        setXYAssignment(own.number, own.slot, static_cast<int>(value));
+        break;
+    case OwnParameter::Matrix:
+        if (own.item == 0)
+            matrixTargetChanged(own.number, index, value);
+        break;
+    case OwnParameter::Core:
+        if (own.number == k_PatchFile)
+            callHost(k_HostCall_PresetName, 0);
+        else if (own.number == k_MidiLearnCommand)
+            runMidiLearnCommand();
+        break;
+    case OwnParameter::Axis:
+    case OwnParameter::Usage:
+        break;
     }
 }
 
+/// Pads and matrix slots move continuous parameters behind their own ones.
+bool AM_ParaMan::canMove(float target, int firstAllowed) {
+    const int index = static_cast<int>(target);
+    const AM_ParamInfo* info = getInfo(index);
+    return index >= firstAllowed && info && info->type == AM_Param_Continuous;
+}
+
+void AM_ParaMan::matrixTargetChanged(int slot, int ownIndex, float& target) {
+    const AM_ObjectNameRecord* module =
+        canMove(target, ownIndex) ? owner->getModule(infos[static_cast<int>(target)].moduleIndex) : nullptr;
+    if (!module || module->groupIndex < 0)
+        target = -1;
+    context->routes[slot].target = static_cast<int>(target);
+    owner->invalidateControllerSources();
+}
+
+void AM_ParaMan::runMidiLearnCommand() {
+    switch (midiLearnCommand.action) {
+    case MidiLearnCommand::Remove:
+        owner->removeMidiAssignment(midiLearnCommand.parameter);
+        break;
+    case MidiLearnCommand::Learn:
+        owner->setMidiLearnParameter(midiLearnCommand.parameter);
+        break;
+    case MidiLearnCommand::Add:
+        owner->addMidiLearnParameter(midiLearnCommand.parameter);
+        break;
+    case MidiLearnCommand::Clear:
+        owner->clearMidiAssignments();
+        break;
+    }
+}
+
+// --- Texts
+
 char* AM_ParaMan::getCoreText(AM_CoreParam which) {
-    switch (which) {
-    case k_PatchFolder:
-        return patchFolder;
-    case k_PatchFile:
-        return patchFile;
-    case k_GuiFile:
-        return guiFile;
-    case k_CoreName:
-        return coreName;
-    case k_MidiA:
-        return midiA;
-    case k_MidiP:
-        return midiP;
-    default: {
-        const int slot = getMetaSlot(which);
-        return slot < 0 ? nullptr : metaTexts[slot].text.get();
-    }
-    }
+    return coreTexts[which].text.get();
 }
 
 int AM_ParaMan::getCoreCapacity(AM_CoreParam which) const {
-    const int slot = getMetaSlot(which);
-    return slot < 0 ? k_CoreParameters[which].info.capacity() : metaTexts[slot].capacity;
+    return coreTexts[which].capacity;
 }
 
 void AM_ParaMan::setCoreText(AM_CoreParam which, const char* text) {
@@ -290,26 +285,24 @@ void AM_ParaMan::setCoreText(AM_CoreParam which, const char* text) {
     std::memset(cell + length, 0, capacity - length);
 }
 
-int AM_ParaMan::getMetaSlot(AM_CoreParam which) const {
-    static constexpr AM_CoreParam order[] = {k_MetaAuthor,     k_MetaDescription, k_MetaUsage,
-                                             k_MetaCategories, k_MetaFeatures,    k_MetaCharacter};
-    const auto* found = std::find(std::begin(order), std::end(order), which);
-    return found == std::end(order) ? -1 : static_cast<int>(found - order);
+void AM_ParaMan::growCoreText(AM_CoreParam which, int capacity) {
+    TextBuffer& buffer = coreTexts[which];
+    if (buffer.capacity >= capacity)
+        return;
+    if (buffer.text)
+        outgrownTexts.push_back(std::move(buffer.text));
+    buffer.text = std::make_unique<char[]>(capacity + 16); // spare bytes for readers that round up
+    buffer.capacity = capacity;
 }
 
 void AM_ParaMan::setTextBufferSizes(int author, int description, int usage, int categories, int features,
                                     int character) {
-    const int sizes[6] = {std::max(author, 128),     std::max(description, 512), std::max(usage, 512),
-                          std::max(categories, 512), std::max(features, 512),    std::max(character, 512)};
-    for (int i = 0; i < 6; i++) {
-        TextBuffer& buffer = metaTexts[i];
-        if (buffer.capacity >= sizes[i])
-            continue;
-        if (buffer.text)
-            outgrownTexts.push_back(std::move(buffer.text));
-        buffer.text = std::make_unique<char[]>(sizes[i] + 16); // spare bytes for readers that round up
-        buffer.capacity = sizes[i];
-    }
+    growCoreText(k_MetaAuthor, std::max(author, 128));
+    growCoreText(k_MetaDescription, std::max(description, 512));
+    growCoreText(k_MetaUsage, std::max(usage, 512));
+    growCoreText(k_MetaCategories, std::max(categories, 512));
+    growCoreText(k_MetaFeatures, std::max(features, 512));
+    growCoreText(k_MetaCharacter, std::max(character, 512));
 }
 
 void AM_ParaMan::setDefaultPresetName() {
@@ -376,14 +369,7 @@ void AM_ParaMan::releaseModSource(int source, bool add) {
     int& holds = modSourceHolds[source - 1];
     if (holds != k_HeldForGood)
         holds = std::max(holds + (add ? 1 : -1), 0);
-    const int word = (source - 1) / k_UsageBits;
-    if (word > 1)
-        return;
-    const uint32_t bit = 1u << ((source - 1) % k_UsageBits);
-    if (holds > 0)
-        context->modUsage[word] |= bit;
-    else
-        context->modUsage[word] &= ~bit;
+    markModSource(context->modUsage, source, holds > 0);
 }
 
 /// A source is in use when a selector of an active module names it, and a source's own selectors count only while
@@ -391,15 +377,10 @@ void AM_ParaMan::releaseModSource(int source, bool add) {
 void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
     std::lock_guard guard(owner->getInstanceLock());
     uint32_t usage[2] = {k_NoModUsage, k_NoModUsage};
-    const auto mark = [&](int source) {
-        const int word = (source - 1) / k_UsageBits;
-        if (word < 2)
-            usage[word] |= 1u << ((source - 1) % k_UsageBits);
-    };
     for (int source = 1; source <= k_MaxModSources; source++) {
         int& holds = modSourceHolds[source - 1];
         if (holds == k_HeldForGood)
-            mark(source);
+            markModSource(usage, source, true);
         else
             holds = 0;
     }
@@ -420,20 +401,19 @@ void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
             if (source >= 1 && source <= k_MaxModSources) {
                 if (modSourceHolds[source - 1] != k_HeldForGood)
                     modSourceHolds[source - 1]++;
-                mark(source);
+                markModSource(usage, source, true);
             }
             return found = true;
         });
     }
     if (resetDefaults) {
         for (int i : waiting) {
-            std::atomic_ref(values[i]).store(infos[i].defaultValue, std::memory_order_relaxed);
-            std::atomic_ref(*static_cast<int32_t*>(cells[i]))
-                .store(static_cast<int32_t>(infos[i].defaultValue), std::memory_order_relaxed);
+            storeCell(values[i], infos[i].defaultValue);
+            storeCell(*static_cast<int32_t*>(cells[i]), static_cast<int32_t>(infos[i].defaultValue));
         }
     }
     for (int word = 0; word < 2; word++)
-        std::atomic_ref(context->modUsage[word]).store(usage[word], std::memory_order_relaxed);
+        storeCell(context->modUsage[word], usage[word]);
 }
 
 bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {
@@ -508,8 +488,7 @@ void AM_ParaMan::setParameterChangeListener(AM_ParameterChangeListener* listener
 void AM_ParaMan::refreshMeter(int index) {
     if (!getInfo(index) || !cells[index])
         return;
-    const float value = std::atomic_ref(*static_cast<float*>(cells[index])).load(std::memory_order_relaxed);
-    std::atomic_ref(values[index]).store(value, std::memory_order_relaxed);
+    storeCell(values[index], loadCell(*static_cast<float*>(cells[index])));
 }
 
 void AM_ParaMan::refreshMeters(int frames) {
@@ -547,6 +526,6 @@ void AM_ParaMan::applyPublishedParameters(CustomParamTable& table) {
         infos[parameter].automationIndex = i;
         const std::string name = table.getNameFromPublished(i);
         if (!name.empty())
-            setName(infos[parameter].name, cutText(name, 22));
+            AM_STD::sprintv(infos[parameter].name, "%s", cutText(name, 22));
     }
 }

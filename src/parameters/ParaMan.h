@@ -5,12 +5,11 @@
 #include <array>
 #include <atomic>
 #include <functional>
-#include <map>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <vector>
 
+class AM_CircuitObject;
 class CustomParamTable;
 class ParamKeyWords;
 
@@ -63,7 +62,7 @@ enum AM_CoreParam : int {
 };
 
 constexpr int k_BuildRevision = 4109;
-constexpr uint32_t k_NoModUsage = 0x3F800000; // 1.0: usage words also read as floats from 1 to 2
+constexpr float k_SetUpSampleRate = 44100; // what modules hear with values that come from no host
 
 /// The one store of all parameter values of an engine: glides changes, writes and reads presets, and owns
 /// the core parameters. It is the first module of the root circuit; each run is one step of the glides.
@@ -102,7 +101,6 @@ public:
     const std::vector<int>& getAutomationMap() const { return automationMap; }
     int mapIndex(int publishedIndex) const; // -1 outside the map
     const std::vector<AM_ModSourceRecord>& getModSources() const { return modSources; }
-    const std::vector<AM_ModSourceRecord>& getSecondaryModSources() const { return secondaryModSources; }
     void applyPublishedParameters(CustomParamTable& table);
 
     // Values (ParaMan_values.cpp)
@@ -115,8 +113,6 @@ public:
     std::vector<char> getParameterList() override;
     void applyParameterList(const std::vector<char>& list) override;
     void scheduleComplexParamNotification(int index);
-    /// Appends the data of these parameters, each behind a header of 16 bytes.
-    void writeComplexChunks(const std::vector<int>& parameters, std::string& out);
 
     // Own parameters (ParaMan.cpp)
     void setDefaultPresetName();
@@ -135,6 +131,9 @@ public:
     int getCoreCapacity(AM_CoreParam which) const;
     void setCoreText(AM_CoreParam which, const char* text); // cuts, and clears the rest
     int getCoreInteger(AM_CoreParam which) const { return coreValues[which].integer; }
+    void setCoreInteger(AM_CoreParam which, int value) { // the host may be reading it
+        std::atomic_ref(coreValues[which].integer).store(value, std::memory_order_relaxed);
+    }
     int prepareMeters();
     void refreshMeters(int frames);
     void refreshMeter(int index); // for one that also moves while nothing is rendered
@@ -147,6 +146,8 @@ public:
     using ParamReport = std::function<void(const char* piece)>;
     void createSetting(const ParamReport& report);
     std::string getStateText(const char* header) override;
+    /// Appends the data of these parameters, each behind a PresetChunkHeader.
+    void writeComplexChunks(const std::vector<int>& parameters, std::string& out);
     bool readSetting(const char* text, int size, int mode) override;
     /// Tells the host what a reading has changed. Without the engine's lock: the host may wait for its audio thread.
     void releaseHostCalls();
@@ -179,6 +180,11 @@ private:
         std::unique_ptr<char[]> text;
         int capacity = 0;
     };
+    struct MidiLearnCommand {
+        enum Action : int32_t { Remove = 0, Learn = 1, Add = 3, Clear = 4 };
+        int32_t parameter;
+        int32_t action;
+    };
 
     struct RampSlot {
         int parameter = -1;
@@ -188,8 +194,18 @@ private:
     };
 
     OwnParameter describeOwn(int index) const;
+    bool canMove(float target, int firstAllowed);
+    void matrixTargetChanged(int slot, int ownIndex, float& target);
+    void runMidiLearnCommand();
+    void growCoreText(AM_CoreParam which, int capacity);
+    void clearTable(int count);
     void collectModSources();
+    void collectParameters(AM_CircuitObject& root);
     void completeSelector(AM_ParamInfo& info, const AM_AudioObject* module) const;
+    void reserveForAudioThread();
+    void assignAutomationIndexes();
+    void setDefaults();
+    void acquireAlwaysActiveSources();
     void requeueAtCurrentValue(int index);
     bool isOwnerActive(const AM_ParamInfo& info);
     float clampValue(const AM_ParamInfo& info, float value) const;
@@ -198,10 +214,8 @@ private:
     float rampTarget(int index);
     void applyXYOffsets();
     void stopRamps();
-    int getMetaSlot(AM_CoreParam which) const;
     static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void advanceRamps();
-    void assignAutomationIndexes();
     void readModulePreset(int module, const char* text);
     void callHost(int type, int value);
     void dumpState(const std::string& state);
@@ -215,14 +229,14 @@ private:
     std::vector<void*> cells;
     std::vector<int> rampSlotOf; // -1 for parameters that do not glide
     std::vector<RampSlot> rampSlots;
-    // Reserved once, so the audio thread never allocates
+    // Reserved once, as they change on the audio thread
     std::vector<int> rampQueue;
     std::vector<int> rampedNow;
     std::vector<int> touchedTargets;
+    std::vector<int> selectorsToCheck;
     bool rampsRunning = true; // false from a preset's end to the next sub-block: changes are immediate
     std::vector<int> automationMap;
     std::vector<int> modSourceSelectors; // table indexes
-    std::vector<int> selectorsToCheck;   // reserved once, as usage can change on the audio thread
     std::vector<AM_ModSourceRecord> modSources;
     std::vector<AM_ModSourceRecord> secondaryModSources;
     std::vector<AM_ValueName> modSourceNames, secondaryModSourceNames;
@@ -240,10 +254,8 @@ private:
     // Own parameter values live here unless the engine or the context keeps them
     CoreValue coreValues[k_NumCoreParams] = {};
     std::array<float, 8> axisValues = {};
-    char patchFolder[256] = {}, patchFile[64] = {}, guiFile[64] = {}, coreName[64] = {};
-    char midiA[256] = {}, midiP[128] = {};
-    int32_t midiLearnCommand[2] = {};                   // parameter, command
-    std::array<TextBuffer, 6> metaTexts;                // author, description, usage, categories, features, character
+    MidiLearnCommand midiLearnCommand = {};
+    std::array<TextBuffer, k_NumCoreParams> coreTexts;  // empty for parameters that are no texts
     std::vector<std::unique_ptr<char[]>> outgrownTexts; // the editor may still look at them
     unsigned char levels[16] = {};
     int complexNotifications[32] = {};

@@ -2,6 +2,7 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "circuit/ModUsage.h"
 #include "foundation/Log.h"
 #include "parameters/ParaMan.h"
 
@@ -10,8 +11,6 @@
 #include <numeric>
 
 namespace {
-
-constexpr float k_SetUpSampleRate = 44100.0f;
 
 int getSourceClass(uint32_t flags) {
     return (flags & AM_ParamFlag_SourceClass) >> 16;
@@ -60,8 +59,10 @@ void AM_ParaMan::collectModSources() {
         modSourceOffsets[i] = offset;
         modSourceCounts[i] = source.valueCount;
         offset += source.valueCount;
-        if (flags & 1)
-            context->bipolarSources[i < 23 ? 0 : 1] |= 1u << (i < 23 ? i : i - 23);
+        const int word = i >= k_ModUsageBits;
+        const int bit = i - word * k_ModUsageBits;
+        if (flags & 1 && bit < 32)
+            context->bipolarSources[word] |= 1u << bit;
         int& first = sourceDefaults.ofClass[getSourceClass(flags)];
         if (first == 0 && getSourceClass(flags) != 0)
             first = i;
@@ -106,8 +107,19 @@ void AM_ParaMan::completeSelector(AM_ParamInfo& info, const AM_AudioObject* modu
 
 int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
     context = &engineContext;
-    AM_CircuitObject* root = owner->getMainCircuit();
-    const int count = root->getNumParameters(true);
+    AM_CircuitObject& root = *owner->getMainCircuit();
+    clearTable(root.getNumParameters(true));
+    collectModSources();
+    collectParameters(root);
+    reserveForAudioThread();
+    owner->setupParameters();
+    assignAutomationIndexes();
+    setDefaults();
+    acquireAlwaysActiveSources();
+    return prepareMeters();
+}
+
+void AM_ParaMan::clearTable(int count) {
     infos.assign(count, {});
     values.assign(count, 0.0f);
     cells.assign(count, nullptr);
@@ -115,17 +127,18 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
     unmentioned.assign(count, false);
     rampSlots.clear();
     xyAxes.clear();
+    modSourceSelectors.clear();
     context->parameterValues = values.data();
+}
 
-    collectModSources();
-
+void AM_ParaMan::collectParameters(AM_CircuitObject& root) {
     int currentModuleIndex = -1;
     AM_AudioObject* module = nullptr;
-    for (int i = 0; i < count; i++) {
+    for (int i = 0; i < getNumParams(); i++) {
         AM_ParamInfo& info = infos[i];
-        root->copyParameterInfo(i, info);
+        root.copyParameterInfo(i, info);
         info.ParamID = i;
-        cells[i] = root->getTreeParameterPointer(i);
+        cells[i] = root.getTreeParameterPointer(i);
         if (!cells[i])
             info.flags &= ~AM_ParamFlag_Ramped;
         for (int earlier = 0; cells[i] && earlier < i; earlier++)
@@ -134,7 +147,7 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
 
         if (info.moduleIndex != currentModuleIndex) {
             currentModuleIndex = info.moduleIndex;
-            module = root->findObjectByIndex(currentModuleIndex);
+            module = root.findObjectByIndex(currentModuleIndex);
             if (module)
                 module->setFirstParameterIndex(i);
         }
@@ -142,6 +155,8 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
             info.sortOrder = std::max(info.sortOrder, static_cast<uint32_t>(module->getAutomationSortKey()));
         completeSelector(info, module);
 
+        if (info.has(AM_ParamFlag_ModSourceSelector))
+            modSourceSelectors.push_back(i);
         if (info.has(AM_ParamFlag_Ramped)) {
             rampSlotOf[i] = static_cast<int>(rampSlots.size());
             rampSlots.push_back({.parameter = i});
@@ -152,28 +167,29 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
             xyAxes.push_back(i);
         }
         if (info.type == AM_Param_Reference)
-            info.maxValue = static_cast<float>(count - 1);
+            info.maxValue = static_cast<float>(getNumParams() - 1);
     }
-    modSourceSelectors.clear();
-    for (const AM_ParamInfo& info : infos)
-        if (info.has(AM_ParamFlag_ModSourceSelector))
-            modSourceSelectors.push_back(info.ParamID);
+}
+
+/// The lists that change while sound is rendered.
+void AM_ParaMan::reserveForAudioThread() {
     selectorsToCheck.reserve(modSourceSelectors.size());
     rampQueue.clear();
     rampQueue.reserve(rampSlots.size());
     rampedNow.clear();
     rampedNow.reserve(rampSlots.size());
     touchedTargets.reserve(xyAssignments.size());
+}
 
-    owner->setupParameters();
-    assignAutomationIndexes();
-
+void AM_ParaMan::setDefaults() {
     for (XYAssignment& assignment : xyAssignments)
         assignment.target = -1;
-    for (int i = 0; i < count; i++)
+    for (int i = 0; i < getNumParams(); i++)
         if (infos[i].kind() != AM_Param_Meter && infos[i].kind() != AM_Param_Complex)
             setParameterByIndex(i, infos[i].defaultValue, k_SetUpSampleRate, true);
+}
 
+void AM_ParaMan::acquireAlwaysActiveSources() {
     for (int i = 0; i < context->objectCount; i++) {
         AM_AudioObject* object = context->objectTable[i];
         if (!(object->getTypeFlags() & AM_Type_AlwaysActive))
@@ -181,7 +197,6 @@ int AM_ParaMan::buildParamsInfo(AM_ProcessContext& engineContext) {
         for (int output = 0; output < object->getNumModOutputs(); output++)
             acquireModSource(object->getFirstModOutputIndex() + output);
     }
-    return prepareMeters();
 }
 
 void AM_ParaMan::assignAutomationIndexes() {

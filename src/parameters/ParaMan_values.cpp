@@ -2,8 +2,10 @@
 
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "foundation/Text.h"
 #include "parameters/ParaMan.h"
+#include "parameters/SharedCell.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +14,6 @@
 
 namespace {
 
-constexpr float k_SetUpSampleRate = 44100.0f;
 constexpr int k_RampLength = 50; // sub-blocks
 constexpr float k_RampFactor = 0.02f;
 
@@ -20,18 +21,27 @@ constexpr float k_RampFactor = 0.02f;
 constexpr uint16_t k_ListHeader = 0xFFFF;
 constexpr uint16_t k_ListLastParameter = 0xFFF0;
 
-constexpr uint32_t k_ChunkMagic = 0x414D6263;
-
-// Other threads read stored values and ramp targets while the audio thread moves them.
-float load(float& cell) {
-    return std::atomic_ref(cell).load(std::memory_order_relaxed);
-}
-template <class Number> void store(Number& cell, Number value) {
-    std::atomic_ref(cell).store(value, std::memory_order_relaxed);
-}
-
 bool isWholeNumber(const AM_ParamInfo& info) {
     return info.type == AM_Param_Integer || info.type == AM_Param_Reference;
+}
+
+/// How many of the bytes the parameter takes; -1 when it refuses them. A length of 0 stands for all it can hold.
+int getAcceptedLength(const AM_ParamInfo& info, const void* data, int length) {
+    const int capacity = info.capacity();
+    if (static_cast<unsigned>(length) > static_cast<unsigned>(capacity)) {
+        AM_STD::debugLog("COMPLEX PARAM TOO BIG");
+        return -1;
+    }
+    if (length == 0)
+        length = capacity;
+    if (info.type != AM_Param_Text)
+        return length;
+    const int characters = static_cast<int>(strnlen(static_cast<const char*>(data), length));
+    if (characters == length) {
+        AM_STD::debugLog("ALERT! AM_AudioMan::setParameterValueComplex text too long for %s (%d)", info.name, length);
+        return -1;
+    }
+    return characters + 1;
 }
 
 template <class Value> void append(std::vector<char>& list, const Value& value) {
@@ -39,18 +49,21 @@ template <class Value> void append(std::vector<char>& list, const Value& value) 
     list.insert(list.end(), bytes, bytes + sizeof value);
 }
 
+/// Without a payload, that many zeros.
 void appendRecord(std::vector<char>& list, uint16_t id, const void* payload, uint16_t length) {
     append(list, length);
     append(list, id);
-    const char* bytes = static_cast<const char*>(payload);
-    list.insert(list.end(), bytes, bytes + length);
+    if (const char* bytes = static_cast<const char*>(payload))
+        list.insert(list.end(), bytes, bytes + length);
+    else
+        list.resize(list.size() + length);
     list.resize((list.size() + 3) & ~std::size_t{3});
 }
 
 } // namespace
 
 float AM_ParaMan::rampTarget(int index) {
-    return load(rampSlots[rampSlotOf[index]].target);
+    return loadCell(rampSlots[rampSlotOf[index]].target);
 }
 
 float AM_ParaMan::getParamValue(int index, bool mapped) {
@@ -62,9 +75,8 @@ float AM_ParaMan::getParamValue(int index, bool mapped) {
     if (rampSlotOf[index] >= 0)
         return rampTarget(index);
     if (info->type == AM_Param_Integer && cells[index])
-        return static_cast<float>(
-            std::atomic_ref(*static_cast<int32_t*>(cells[index])).load(std::memory_order_relaxed));
-    return load(values[index]);
+        return static_cast<float>(loadCell(*static_cast<int32_t*>(cells[index])));
+    return loadCell(values[index]);
 }
 
 void* AM_ParaMan::getParamPointer(int index) {
@@ -101,7 +113,7 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
     } else {
         if (isWholeNumber(*info))
             value = std::floor(value + 0.5f);
-        store(values[index], value);
+        storeCell(values[index], value);
         writeCell(index);
     }
 
@@ -109,7 +121,7 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
     if (module && (!cells[index] || info->has(AM_ParamFlag_Notify))) {
         module->parameterChanged(info->indexInModule, value, sampleRate);
         if (info->type == AM_Param_Reference)
-            store(values[index], value);
+            storeCell(values[index], value);
         if (info->type == AM_Param_Integer && module->getTypeFlags() & AM_Type_Circuit)
             updateModSourceUsage(false); // it may have switched a module that listens to sources
     }
@@ -145,13 +157,13 @@ bool AM_ParaMan::startRamp(int index, float value, bool immediate) {
         // A queued slot leaves the queue with the next step, on the new value.
         slot.step = 0;
         slot.remaining = queued ? 1 : 0;
-        store(slot.target, value);
+        storeCell(slot.target, value);
         return false;
     }
 
     float distance = value - values[index];
     const bool targetChanged = value != slot.target;
-    store(slot.target, value);
+    storeCell(slot.target, value);
     if (distance == 0 && !queued) {
         slot.step = 0;
         slot.remaining = 0;
@@ -178,11 +190,11 @@ void AM_ParaMan::writeCell(int index) {
     if (!cells[index])
         return;
     if (isWholeNumber(info)) {
-        store(*static_cast<int32_t*>(cells[index]), static_cast<int32_t>(values[index]));
+        storeCell(*static_cast<int32_t*>(cells[index]), static_cast<int32_t>(values[index]));
         if (info.has(AM_ParamFlag_ModSourceSelector) && isOwnerActive(info))
             updateModSourceUsage(false);
     } else if (info.type == AM_Param_Continuous || info.type == AM_Param_XYAxis) {
-        store(*static_cast<float*>(cells[index]), values[index]);
+        storeCell(*static_cast<float*>(cells[index]), values[index]);
     }
 }
 
@@ -210,10 +222,10 @@ void AM_ParaMan::advanceRamps() {
                 const float range = info.maxValue - info.minValue;
                 value = value < info.minValue ? value + range : value > info.maxValue ? value - range : value;
             }
-            store(values[index], value);
+            storeCell(values[index], value);
             i++;
         } else {
-            store(values[index], slot.target);
+            storeCell(values[index], slot.target);
             slot.remaining = -1;
             rampQueue[i] = rampQueue.back();
             rampQueue.pop_back();
@@ -221,7 +233,7 @@ void AM_ParaMan::advanceRamps() {
     }
     // Where two parameters share a cell, the one that was queued first has the last word.
     for (auto index = rampedNow.rbegin(); index != rampedNow.rend(); ++index)
-        store(*static_cast<float*>(cells[*index]), values[*index]);
+        storeCell(*static_cast<float*>(cells[*index]), values[*index]);
     if (numXY > 0)
         applyXYOffsets();
 }
@@ -240,12 +252,12 @@ void AM_ParaMan::applyXYOffsets() {
                 std::find(touchedTargets.begin(), touchedTargets.end(), assignment.target) != touchedTargets.end();
             if (!touched)
                 touchedTargets.push_back(assignment.target);
-            store(cell, (touched ? cell : values[assignment.target]) + assignment.offset);
+            storeCell(cell, (touched ? cell : values[assignment.target]) + assignment.offset);
         }
     }
     for (int target : touchedTargets) {
         float& cell = *static_cast<float*>(cells[target]);
-        store(cell, std::min(std::max(cell, infos[target].minValue), infos[target].maxValue));
+        storeCell(cell, std::min(std::max(cell, infos[target].minValue), infos[target].maxValue));
     }
 }
 
@@ -254,7 +266,7 @@ void AM_ParaMan::stopRamps() {
     for (int index : rampQueue) {
         RampSlot& slot = rampSlots[index];
         slot.remaining = 0;
-        store(values[slot.parameter], slot.target);
+        storeCell(values[slot.parameter], slot.target);
         writeCell(slot.parameter);
     }
     rampQueue.clear();
@@ -274,33 +286,17 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
     }
     if (info->kind() != AM_Param_Complex)
         return;
-    const int capacity = info->capacity();
-    if (static_cast<unsigned>(length) > static_cast<unsigned>(capacity)) {
-        AM_STD::debugLog("COMPLEX PARAM TOO BIG");
-        return;
-    }
-    if (length == 0)
-        length = capacity;
-    const bool isText = info->type == AM_Param_Text;
-    if (isText) {
-        const std::size_t characters = strnlen(static_cast<const char*>(data), length);
-        if (characters == static_cast<std::size_t>(length)) {
-            AM_STD::debugLog("ALERT! AM_AudioMan::setParameterValueComplex text too long for %s (%d)", info->name,
-                             length);
-            return;
-        }
-        length = static_cast<int>(characters) + 1;
-    }
+    length = getAcceptedLength(*info, data, length);
     AM_AudioObject* module = getOwnerOf(*info);
-    if (!module)
+    if (length < 0 || !module)
         return;
     {
         std::lock_guard guard(owner->getInstanceLock());
         char* cell = static_cast<char*>(module->getParameterPointer(info->indexInModule));
         if (cell) {
             std::memmove(cell, data, length);
-            if (isText) // what stood behind a longer text must not be saved with this one
-                std::memset(cell + length, 0, capacity - length);
+            if (info->type == AM_Param_Text) // what stood behind a longer text must not be saved with this one
+                std::memset(cell + length, 0, info->capacity() - length);
         }
         if (!cell || info->has(AM_ParamFlag_Notify))
             module->receiveInterComMessage(info->indexInModule, data, length);
@@ -308,24 +304,6 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
     if (info->has(AM_ParamFlag_Notify)) {
         float value = 0;
         module->parameterChanged(info->indexInModule, value, 0);
-    }
-}
-
-void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::string& out) {
-    for (int index : parameters) {
-        const AM_ParamInfo& info = infos[index];
-        const uint32_t size = info.capacity();
-        out.append(reinterpret_cast<const char*>(&k_ChunkMagic), 4);
-        out.append(reinterpret_cast<const char*>(&size), 4);
-        out.append(reinterpret_cast<const char*>(&info.minValue), 4);
-        out.append(reinterpret_cast<const char*>(&info.defaultValue), 4);
-        const char* data = static_cast<const char*>(owner->getParameterText(info.ParamID));
-        if (data) {
-            out.append(data, size);
-        } else {
-            AM_STD::debugLog("dataPtr == NULL");
-            out.append(size, '\0');
-        }
     }
 }
 
@@ -395,7 +373,7 @@ std::vector<char> AM_ParaMan::getParameterList() {
     bool active = true;
     for (int i = 0; i < getNumParams() && i <= k_ListLastParameter; i++) {
         const AM_ParamInfo& info = infos[i];
-        if (info.type == AM_Param_Meter ||
+        if (info.kind() == AM_Param_Meter ||
             info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_Instance))
             continue;
         if (info.moduleIndex != module) {
@@ -406,12 +384,10 @@ std::vector<char> AM_ParaMan::getParameterList() {
         if (!active)
             continue;
         if (info.kind() == AM_Param_Complex) {
-            const std::vector<char> nothing(info.capacity());
-            const void* data = owner->getParameterText(i);
-            appendRecord(list, i, data ? data : nothing.data(), info.capacity());
-        } else if (info.kind() != AM_Param_Meter) {
+            appendRecord(list, i, owner->getParameterText(i), info.capacity());
+        } else {
             const float value = getParamValue(i, false);
-            appendRecord(list, i, &value, 4);
+            appendRecord(list, i, &value, sizeof value);
         }
     }
     append(list, uint32_t{0});
@@ -420,15 +396,9 @@ std::vector<char> AM_ParaMan::getParameterList() {
 
 void AM_ParaMan::applyParameterList(const std::vector<char>& list) {
     std::lock_guard guard(owner->getInstanceLock());
-    struct ImmediateChanges {
-        AM_ParaMan& manager;
-        const bool before = std::exchange(manager.immediateMark, true);
-        ~ImmediateChanges() {
-            manager.rampsRunning = false;
-            manager.immediateMark = before;
-        }
-    } immediate{*this};
+    const ScopedValue immediate(immediateMark, true);
     stopRamps();
+    rampsRunning = false;
 
     std::size_t position = 0;
     while (position + 4 <= list.size()) {

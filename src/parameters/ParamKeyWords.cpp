@@ -13,7 +13,6 @@ using AM_STD::debugLog;
 
 namespace {
 
-constexpr float k_ScriptSampleRate = 44100.0f;
 constexpr int k_MaxModules = 8;
 constexpr int k_MaxSeries = 255;
 
@@ -38,6 +37,23 @@ bool isNumbered(const std::string& part) {
 /// "LFO@" and 2 give "LFO2"; a part without an index stays as it is.
 std::string withNumber(const std::string& part, int number) {
     return isNumbered(part) ? part.substr(0, part.size() - 1) + std::to_string(number) : part;
+}
+
+/// The properties that can be had without a script; "isModSource" is one of their own.
+bool getProperty(const AM_ParamInfo& info, const std::string& name, float& value) {
+    if (name == "id")
+        value = static_cast<float>(info.ParamID);
+    else if (name == "type")
+        value = static_cast<float>(info.type);
+    else if (name == "min")
+        value = info.minValue;
+    else if (name == "max")
+        value = info.maxValue;
+    else if (name == "isModSource")
+        value = info.has(AM_ParamFlag_ModSourceSelector) && !info.has(AM_ParamFlag_SecondaryDefault);
+    else
+        return false;
+    return true;
 }
 
 /// A parameter's value or one of its properties.
@@ -78,7 +94,7 @@ public:
             return;
         debugLog("setting Parameter %d (%s) to %.2f\n", info->ParamID, info->name, value);
         paraMan.markAsMentioned(info->ParamID);
-        paraMan.setParameterByIndex(info->ParamID, value, k_ScriptSampleRate, true);
+        paraMan.setParameterByIndex(info->ParamID, value, k_SetUpSampleRate, true);
     }
     void* resolve() override { return findRecord(); }
 
@@ -409,30 +425,32 @@ int ParamKeyWords::findParameter(int module, const std::string& part) {
     return paraMan.findParameterInModule(module, part.c_str());
 }
 
+/// "Modulator.LFO 1" is the number of a modulation source, "Modulator.count" how many there are.
+bool ParamKeyWords::getModulator(const std::string& part, int numParts, float& value) {
+    const std::vector<AM_ModSourceRecord>& sources = paraMan.getModSources();
+    if (part == "count") {
+        value = static_cast<float>(sources.size());
+        return true;
+    }
+    const auto hit =
+        std::find_if(sources.begin(), sources.end(), [&](const auto& source) { return part == source.name; });
+    if (hit == sources.end() || numParts != 2) {
+        debugLog("ERROR: No Modulator with that name: %s\n", part);
+        return false;
+    }
+    value = static_cast<float>(hit - sources.begin());
+    return true;
+}
+
 bool ParamKeyWords::getValue(const std::string& name, float& value) {
     const int numParts = split(name);
     const std::string& modulePart = nameParts[0];
     const std::string& part = nameParts[1];
-    const std::string& third = nameParts[2];
     value = 0;
     const int module = paraMan.findModuleIndex(modulePart.c_str());
     if (module < 0) {
         value = 1;
-        if (modulePart != "Modulator")
-            return true;
-        const std::vector<AM_ModSourceRecord>& sources = paraMan.getModSources();
-        const auto hit =
-            std::find_if(sources.begin(), sources.end(), [&](const auto& source) { return part == source.name; });
-        if (part == "count") {
-            value = static_cast<float>(sources.size());
-            return true;
-        }
-        if (hit == sources.end() || numParts != 2) {
-            debugLog("ERROR: No Modulator with that name: %s\n", part);
-            return false;
-        }
-        value = static_cast<float>(hit - sources.begin());
-        return true;
+        return modulePart != "Modulator" || getModulator(part, numParts, value);
     }
     if (part == "id") {
         value = static_cast<float>(module);
@@ -450,23 +468,10 @@ bool ParamKeyWords::getValue(const std::string& name, float& value) {
     }
     if (info->kind() == AM_Param_Complex)
         return false; // no module gives numbers out of its data
-    if (numParts < 3) {
-        if (info->kind() != AM_Param_Meter)
-            value = paraMan.getParamValue(info->ParamID, false);
-        return true;
-    }
-    if (third == "id")
-        value = static_cast<float>(info->ParamID);
-    else if (third == "type")
-        value = static_cast<float>(info->type);
-    else if (third == "min")
-        value = info->minValue;
-    else if (third == "max")
-        value = info->maxValue;
-    else if (third == "isModSource")
-        value = info->has(AM_ParamFlag_ModSourceSelector) && !info->has(AM_ParamFlag_SecondaryDefault);
-    else
-        return false;
+    if (numParts >= 3)
+        return getProperty(*info, nameParts[2], value);
+    if (info->kind() != AM_Param_Meter)
+        value = paraMan.getParamValue(info->ParamID, false);
     return true;
 }
 
@@ -494,7 +499,7 @@ bool ParamKeyWords::setValue(const std::string& name, float value) {
     if (info->type == AM_Param_Integer)
         value = std::trunc(value);
     paraMan.markAsMentioned(info->ParamID);
-    paraMan.setParameterByIndex(info->ParamID, value, k_ScriptSampleRate, true);
+    paraMan.setParameterByIndex(info->ParamID, value, k_SetUpSampleRate, true);
     return true;
 }
 

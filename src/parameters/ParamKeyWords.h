@@ -32,6 +32,7 @@ private:
     std::unique_ptr<AMM_ObjectProperty> createParamProperty(const std::vector<int>& modules, const std::string& part,
                                                             const std::string& subPart, int kind);
     int findParameter(int module, const std::string& part);
+    bool getModulator(const std::string& part, int numParts, float& value);
 
     AM_ParaMan& paraMan;
     AM_EngineServices& engine;

@@ -5,6 +5,13 @@
 #include <string>
 #include <vector>
 
+/// What a text is read as.
+enum AM_SettingMode : int {
+    k_Setting_Preset = 0,
+    k_Setting_HostProject = 1, // a state, while the host loads its project
+    k_Setting_Module = 2,      // a preset of one module
+};
+
 /// Who receives value changes and states from the engine; in this product the parameter manager.
 class AM_ParameterInterface : public AM_AudioObject {
 public:
@@ -12,9 +19,8 @@ public:
 
     virtual void setParameterByIndex(int index, float value, float sampleRate, bool immediate) = 0;
     virtual void setParameterValueComplex(int index, const void* data, int length) = 0;
-    virtual std::string getStateText(const char* header) = 0; // header: first line, null for none
-    /// mode 0 a preset, 1 a state while the host loads its project, 2 a preset of one module
-    virtual bool readSetting(const char* text, int size, int mode) = 0;
+    virtual std::string getStateText(const char* header) = 0;           // header: first line, null for none
+    virtual bool readSetting(const char* text, int size, int mode) = 0; // mode: AM_SettingMode; false for no preset
     virtual std::vector<char> getParameterList() = 0;
     virtual void applyParameterList(const std::vector<char>& list) = 0;
 };

@@ -3,6 +3,7 @@
 
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "model/ProcessDescription.h"
 #include "parameters/BinaryCodec.h"
 #include "parameters/FindParameter.h"
@@ -10,6 +11,8 @@
 #include "parameters/ParamKeyWords.h"
 #include "parameters/PresetAdapter.h"
 #include "parameters/PresetMeta.h"
+#include "parameters/PresetSources.h"
+#include "parameters/PresetText.h"
 #include "script/ScriptMachine.h"
 
 #include <algorithm>
@@ -25,12 +28,7 @@ constexpr int maxLine = 251; // characters, blanks and comments not counted
 constexpr int maxLevel = 7;  // of readings that start each other
 constexpr int maxBinarySize = 1000000;
 constexpr std::size_t maxIdWithColon = 8;
-constexpr uint32_t chunkMagic = 0x414D6263;
-
-struct ChunkHeader {
-    uint32_t magic, size, minValueBits, defaultValueBits;
-};
-static_assert(sizeof(ChunkHeader) == 16);
+constexpr uint32_t chunkMagic = PresetChunkHeader::expectedMagic;
 
 uint32_t reverseBytes(uint32_t word) {
     return word << 24 | (word & 0xFF00) << 8 | (word >> 8 & 0xFF00) | word >> 24;
@@ -50,9 +48,7 @@ bool splitId(const std::string& text, std::string& module, std::string& paramete
 
 class PresetReader {
 public:
-    enum Mode { Preset, HostProject, ModulePreset };
-
-    PresetReader(AM_ParaMan& manager, std::string_view state, Mode mode);
+    PresetReader(AM_ParaMan& manager, std::string_view state, int mode);
     bool read(); // false for a text that is no preset
 
 private:
@@ -111,7 +107,7 @@ private:
 
     AM_ParaMan& manager;
     AM_EngineServices& engine;
-    const Mode mode;
+    const int mode;
     const int selectedModule;
     const float sampleRate;
     const Nesting nesting;
@@ -156,12 +152,12 @@ PresetReader::Nesting::~Nesting() {
     --manager.stateInfoLevel;
 }
 
-PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, Mode mode)
+PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, int mode)
     : manager(manager), engine(*manager.owner), mode(mode), selectedModule(manager.getCoreInteger(k_SelectModule)),
-      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode != ModulePreset),
+      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode != k_Setting_Module),
       text(state.substr(0, state.find('\0'))), position(manager.readPosition), module(manager.currentModule),
       sources(manager.modSources, false), secondarySources(manager.secondaryModSources, true) {
-    if (selectedModule != 0 || mode == ModulePreset)
+    if (selectedModule != 0 || mode == k_Setting_Module)
         rest = Rest::Stays;
     if (const AM_ParamInfo* name = findTuningName())
         formerTuning = static_cast<const char*>(engine.getParameterText(name->ParamID));
@@ -170,12 +166,12 @@ PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, Mode mod
 
 bool PresetReader::read() {
     manager.sendMessage(0, AM_Message_PresetRevision, 0, nullptr);
-    if (mode != ModulePreset) {
+    if (mode != k_Setting_Module) {
         skipProgramName();
         readMeta();
         checkProduct();
     }
-    manager.coreValues[k_PatchNamed].integer = 1;
+    manager.setCoreInteger(k_PatchNamed, 1);
     while (!ended) {
         readLine();
         applyLine();
@@ -248,11 +244,7 @@ void PresetReader::findAdapter(const std::string& product) {
 void PresetReader::finishTranslation() {
     if (!adapter)
         return;
-    struct Immediate {
-        bool& mark;
-        const bool before = std::exchange(mark, true);
-        ~Immediate() { mark = before; }
-    } immediate{manager.immediateMark};
+    const ScopedValue immediate(manager.immediateMark, true);
     adapter->finishPreset();
 }
 
@@ -295,8 +287,8 @@ void PresetReader::readBinarySection(std::string_view whole) {
 }
 
 void PresetReader::indexChunks(std::string_view bytes) {
-    while (bytes.size() >= sizeof(ChunkHeader)) {
-        ChunkHeader header;
+    while (bytes.size() >= sizeof(PresetChunkHeader)) {
+        PresetChunkHeader header;
         std::memcpy(&header, bytes.data(), sizeof header);
         const bool isReversed = header.magic == reverseBytes(chunkMagic);
         if (!isReversed && header.magic != chunkMagic) {
@@ -447,9 +439,9 @@ bool PresetReader::applyDirective() {
             adapter->versionRead();
     } else if (key == "#patchname") {
         if (value == "no" || value == "yes")
-            manager.coreValues[k_PatchNamed].integer = value == "yes";
+            manager.setCoreInteger(k_PatchNamed, value == "yes");
     } else if (key == "#lock") {
-        if (mode == HostProject)
+        if (mode == k_Setting_HostProject)
             applyLock();
     } else {
         return false;
@@ -488,7 +480,7 @@ void PresetReader::markAll(bool on) {
 // --- Modules and parameters
 
 void PresetReader::selectModule() {
-    if (!hasModules && mode != ModulePreset) {
+    if (!hasModules && mode != k_Setting_Module) {
         // Only now it is a preset: whatever else a text holds must not lose the author.
         manager.setCoreText(k_MidiA, "");
         manager.setCoreText(k_MidiP, "");
@@ -563,9 +555,9 @@ const AM_ParamInfo* PresetReader::findParameterLine() {
 void PresetReader::applyParameter(const AM_ParamInfo& info) {
     manager.markAsMentioned(info.ParamID);
     uint32_t excluded = AM_ParamFlag_NotSaved;
-    if (mode != ModulePreset)
+    if (mode != k_Setting_Module)
         excluded |= AM_ParamFlag_Hidden;
-    if (mode != HostProject)
+    if (mode != k_Setting_HostProject)
         excluded |= AM_ParamFlag_Locked | AM_ParamFlag_Instance;
     if (info.type == AM_Param_Meter || info.has(excluded))
         return;
@@ -639,7 +631,7 @@ void PresetReader::setValue(const AM_ParamInfo& info, float newValue) {
     if (newValue == manager.getParamValue(info.ParamID, false))
         return;
     manager.setParameterByIndex(info.ParamID, newValue, sampleRate, true);
-    manager.callHost(1, info.ParamID);
+    manager.callHost(k_HostCall_Parameter, info.ParamID);
 }
 
 void PresetReader::setText(const AM_ParamInfo& info, const std::string& newText) {
@@ -652,13 +644,13 @@ void PresetReader::applyDebugSwitch() {
         const char *key, *value;
         int preference, number;
     } switches[] = {
-        {"!EDITOR", "YES", 0, 1},
-        {"!DEBUG_SOME_MIDI_NOTE_CASES", "YES", 5, 1},
-        {"!PRINT_PUBLIC_PARAMS", "YES", 2, 1},
-        {"!PRINT_BINARY_STATE", "YES", 3, 1},
-        {"!SMOOTH_MIDI_CTRLS", "OFF", 4, 0},
-        {"!SMOOTH_MIDI_CTRLS", "LIGHT", 4, 1},
-        {"!SMOOTH_MIDI_CTRLS", "SMOOTH", 4, 2},
+        {"!EDITOR", "YES", k_Pref_Editor, 1},
+        {"!DEBUG_SOME_MIDI_NOTE_CASES", "YES", k_Pref_NoteDebugging, 1},
+        {"!PRINT_PUBLIC_PARAMS", "YES", k_Pref_ParameterDump, 1},
+        {"!PRINT_BINARY_STATE", "YES", k_Pref_BinaryState, 1},
+        {"!SMOOTH_MIDI_CTRLS", "OFF", k_Pref_ControllerSmoothing, 0},
+        {"!SMOOTH_MIDI_CTRLS", "LIGHT", k_Pref_ControllerSmoothing, 1},
+        {"!SMOOTH_MIDI_CTRLS", "SMOOTH", k_Pref_ControllerSmoothing, 2},
     };
     if (!manager.readerFlag)
         return;
@@ -717,7 +709,7 @@ bool AM_ParaMan::readSetting(const char* text, int size, int mode) {
         return false;
     std::lock_guard guard(owner->getInstanceLock());
     const std::string_view state(text, static_cast<std::size_t>(size));
-    return PresetReader(*this, state, static_cast<PresetReader::Mode>(mode)).read();
+    return PresetReader(*this, state, mode).read();
 }
 
 void AM_ParaMan::callHost(int type, int value) {

@@ -13,6 +13,7 @@
 #include "parameters/BinaryCodec.h"
 #include "parameters/ParaMan.h"
 #include "parameters/PresetMeta.h"
+#include "parameters/PresetText.h"
 #include "storage/Filesystem.h"
 
 #include <bit>
@@ -214,6 +215,23 @@ std::string PresetWriter::formatInteger(const AM_ParamInfo& info, float paramete
     return formatText("%s=%s\t\t\t\t// %s\n", info.shortName, text, info.name);
 }
 
+void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::string& out) {
+    for (int index : parameters) {
+        const AM_ParamInfo& info = infos[index];
+        PresetChunkHeader header;
+        header.size = info.capacity();
+        header.minValue = info.minValue;
+        header.defaultValue = info.defaultValue;
+        out.append(reinterpret_cast<const char*>(&header), sizeof header);
+        if (const void* data = owner->getParameterText(index)) {
+            out.append(static_cast<const char*>(data), header.size);
+        } else {
+            debugLog("dataPtr == NULL");
+            out.append(header.size, '\0');
+        }
+    }
+}
+
 void AM_ParaMan::createSetting(const ParamReport& report) {
     if (!report) {
         std::printf("AM_ParaMan::createSetting: inParamReportProc is NULL!\n");
@@ -250,7 +268,7 @@ std::string AM_ParaMan::getStateText(const char* header) {
         text.append(2, '\0');
     }
 
-    if (owner->getAudioPreference(3))
+    if (owner->getAudioPreference(k_Pref_BinaryState))
         dumpState(text);
     debugLog("\n\nreturn stateInfo State Meta: %s\n\n", writer.getFeatures());
     sendMessage(0, AM_Message_StateText, 1, nullptr);
