@@ -223,6 +223,15 @@ BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::u
     BOOST_TEST(host.getLatency() == 16);
 }
 
+BOOST_AUTO_TEST_CASE(an_instance_may_go_while_its_engine_reports, *boost::unit_test::label("threads")) {
+    for (int milliseconds = 40; milliseconds < 60; ++milliseconds) { // it tells which keys are held every 50
+        PluginHost host(QUILLANE_LIBRARY);
+        host.start();
+        host.render(512, {{noteOn}});
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(any_transport_gives_music) {
     const struct {
         double quarter, barStart, tempo;

@@ -136,6 +136,10 @@ void AM_VST_base::setUpChannels(bool forceStereo) {
     arrangedOutputs = outputArrangement->numChannels;
 }
 
+void AM_VST_base::close() {
+    engine->stopTimer();
+}
+
 AM_VST_base::~AM_VST_base() {
     debugLog("AM_VST_base::~AM_VST_base ()");
     delete getEditor();

@@ -23,6 +23,7 @@ public:
 
     intptr_t dispatcher(int32_t request, int32_t index, intptr_t value, void* pointer, float number) override;
 
+    void close() override;
     void suspend() override;
     void resume() override;
     void setSampleRate(float rate) override;
