@@ -93,9 +93,8 @@ BOOST_AUTO_TEST_CASE(controllers_are_learned_and_programs_change_while_audio_run
 }
 
 BOOST_AUTO_TEST_CASE(an_exception_on_the_timer_ends_neither_the_host_nor_the_timer) {
-    const ProductFolders folders;
     std::atomic<int> calls{0};
-    Product engine(folders);
+    TestEngine engine;
     engine.setHostCallback(
         [](int, int, void* calls) {
             ++*static_cast<std::atomic<int>*>(calls);
