@@ -131,6 +131,9 @@ public:
     int getCoreCapacity(AM_CoreParam which) const;
     void setCoreText(AM_CoreParam which, const char* text); // cuts, and clears the rest
     int getCoreInteger(AM_CoreParam which) const { return coreValues[which].integer; }
+    void setCoreInteger(AM_CoreParam which, int value) { // the host may be reading it
+        std::atomic_ref(coreValues[which].integer).store(value, std::memory_order_relaxed);
+    }
     int prepareMeters();
     void refreshMeters(int frames);
     void refreshMeter(int index); // for one that also moves while nothing is rendered

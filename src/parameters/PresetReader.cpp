@@ -171,7 +171,7 @@ bool PresetReader::read() {
         readMeta();
         checkProduct();
     }
-    manager.coreValues[k_PatchNamed].integer = 1;
+    manager.setCoreInteger(k_PatchNamed, 1);
     while (!ended) {
         readLine();
         applyLine();
@@ -439,7 +439,7 @@ bool PresetReader::applyDirective() {
             adapter->versionRead();
     } else if (key == "#patchname") {
         if (value == "no" || value == "yes")
-            manager.coreValues[k_PatchNamed].integer = value == "yes";
+            manager.setCoreInteger(k_PatchNamed, value == "yes");
     } else if (key == "#lock") {
         if (mode == k_Setting_HostProject)
             applyLock();

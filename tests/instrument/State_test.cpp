@@ -184,6 +184,8 @@ BOOST_AUTO_TEST_CASE(states_are_loaded_and_asked_for_while_the_engine_plays) {
     std::thread player([&] {
         for (int i = 0; !stop; ++i) {
             engine.setParameterValueNormalized(i % engine.getNumParameters(true), i % 11 * 0.1f, true);
+            for (int index = 0; index < engine.getNumParameters(); ++index)
+                engine.getParameterValue(index, false);
             char name[64];
             engine.getPresetFileName(name, sizeof name);
         }
