@@ -7,6 +7,7 @@
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
 #include "foundation/RealFFT.h"
+#include "parameters/ParaMan.h"
 #include "parameters/PresetSources.h"
 #include "storage/FilesystemFactory.h"
 

@@ -5,6 +5,7 @@
 #include "engine/AudioMan.h"
 #include "engine/PreferencesAudio.h"
 #include "foundation/Log.h"
+#include "parameters/ParaMan.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
