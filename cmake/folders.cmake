@@ -16,12 +16,10 @@ foreach(folder IN LISTS QUILLANE_FOLDERS)
   list(APPEND folderTargets ${target})
 endforeach()
 
-if(TARGET quillane_nks)
-  target_link_libraries(quillane_nks PUBLIC gig)
-endif()
+target_link_libraries(quillane_nks PUBLIC gig)
 
 # The product: every folder whole, and only its exports visible.
-file(WRITE ${CMAKE_BINARY_DIR}/product.cpp "")
+file(CONFIGURE OUTPUT product.cpp CONTENT "") # leaves an equal file alone, so nothing is linked again
 add_library(Quillane SHARED ${CMAKE_BINARY_DIR}/product.cpp)
 set_target_properties(Quillane PROPERTIES PREFIX "" OUTPUT_NAME Quillane)
 set(wholeFolders "")
@@ -29,19 +27,15 @@ foreach(target IN LISTS folderTargets)
   list(APPEND wholeFolders $<TARGET_FILE:${target}>)
   add_dependencies(Quillane ${target})
 endforeach()
-target_link_libraries(Quillane PRIVATE -Wl,--whole-archive ${wholeFolders} -Wl,--no-whole-archive Threads::Threads ${CMAKE_DL_LIBS})
-if(TARGET quillane_nks)
-  target_link_libraries(Quillane PRIVATE gig)
-endif()
+target_link_libraries(Quillane PRIVATE
+  -Wl,--whole-archive ${wholeFolders} -Wl,--no-whole-archive gig Threads::Threads ${CMAKE_DL_LIBS})
 target_link_options(Quillane PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
 set_property(TARGET Quillane PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
 if(NOT QUILLANE_SANITIZE)
   target_link_options(Quillane PRIVATE -Wl,--no-undefined)
 endif()
-if(EXISTS ${CMAKE_SOURCE_DIR}/data/Quillane.data)
-  add_custom_target(data ALL
-    COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data/Quillane.data ${CMAKE_BINARY_DIR}/Quillane.data)
-endif()
+add_custom_target(data ALL
+  COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data/Quillane.data ${CMAKE_BINARY_DIR}/Quillane.data)
 
 # The host program, and a launcher for the library's built-in tests.
 file(GLOB hostSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/host/*.cpp)
@@ -51,11 +45,9 @@ target_include_directories(plugin_host PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE
 target_link_libraries(plugin_host PUBLIC ${CMAKE_DL_LIBS} Threads::Threads)
 add_executable(quillane-host host/main.cpp)
 target_link_libraries(quillane-host PRIVATE plugin_host)
-if(EXISTS ${CMAKE_SOURCE_DIR}/tests/support/selftest.cpp)
-  add_executable(selftest tests/support/selftest.cpp)
-  target_link_libraries(selftest PRIVATE ${CMAKE_DL_LIBS})
-  add_dependencies(selftest Quillane)
-endif()
+add_executable(selftest tests/support/selftest.cpp)
+target_link_libraries(selftest PRIVATE ${CMAKE_DL_LIBS})
+add_dependencies(selftest Quillane)
 
 # The project's other tests.
 add_library(test_main OBJECT tests/support/main.cpp)

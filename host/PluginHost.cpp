@@ -66,7 +66,7 @@ PluginHost::Library::~Library() {
 }
 
 PluginHost::PluginHost(const std::string& libraryPath, Options givenOptions)
-    : options(std::move(givenOptions)), processLevel(options.processLevel), library(libraryPath) {
+    : options(std::move(givenOptions)), library(libraryPath) {
     setTransport({});
 
     void* entry = dlsym(library.handle, "VSTPluginMain");
@@ -225,7 +225,7 @@ intptr_t PluginHost::answerRequest(int32_t request, int32_t index, intptr_t valu
     case toHost::getBlockSize:
         return options.blockSize;
     case toHost::getProcessLevel:
-        return processLevel;
+        return options.processLevel;
     case toHost::getProductString:
         if (!pointer)
             return 0;

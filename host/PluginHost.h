@@ -60,7 +60,6 @@ public:
     AEffect& getEffect() { return *effect; }
     int getNumOutputs() const { return int(outputs.size()); }
     int getLatency() const { return effect->initialDelay; }
-    double getSampleRate() const { return options.sampleRate; }
     int getBlockSize() const { return options.blockSize; }
 
     intptr_t call(int32_t request, int32_t index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
@@ -76,7 +75,6 @@ public:
     void loadPreset(const std::string& path);
 
     void setTransport(const Transport& transport);
-    void setProcessLevel(int32_t level) { processLevel = level; }
 
     /// Between start and stop the plug-in can render.
     void start();
@@ -100,8 +98,7 @@ private:
         void* handle;
     };
 
-    Options options;
-    std::atomic<int32_t> processLevel;
+    const Options options;
     VstTimeInfo time{};
     Library library;
     AEffect* effect = nullptr;

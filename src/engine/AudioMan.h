@@ -64,6 +64,8 @@ public:
     void changePlugInLatency(int frames);
     void sendLatencyToHost();
     void onTimer(); // every 50 ms, on the timer thread
+    /// Waits for a running call. Owners do it first of all: what the timer calls may be half destroyed later.
+    void stopTimer() { timer.reset(); }
     void setRenderMode(int mode);
     int getRenderMode() const { return renderMode; }
     float getRandomValue(float min, float max) override;

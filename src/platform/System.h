@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-/// What the foundation asks of the operating system.
+/// What the program asks of the operating system beside files and folders.
 namespace platform {
 
 /// The full path of the program that runs; empty when the system doesn't tell.

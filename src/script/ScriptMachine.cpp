@@ -359,8 +359,41 @@ void AM_ScriptMachine::accessProperty(const ByteCode& instruction) {
     }
 }
 
-/// The registers below those of the arguments belong to the caller and keep their values, as do the variables that the
-/// parameters are.
+/// While it lives, the variables that a function's parameters are hold the arguments of a call.
+class AM_ScriptMachine::ArgumentScope {
+public:
+    ArgumentScope(AM_ScriptMachine& machine, const ByteCode& call) : machine(machine), symbol(*call.symbol) {
+        size_t nextFloat = call.value;
+        size_t nextInt = call.second;
+        for (size_t k = 0; k < symbol.parameters.size(); ++k) {
+            if (isInt(k))
+                intsBefore[k] = std::exchange(machine.intValues[getSlot(k)], machine.ints[nextInt++]);
+            else
+                floatsBefore[k] = std::exchange(machine.floatValues[getSlot(k)], machine.floats[nextFloat++]);
+        }
+    }
+    ~ArgumentScope() {
+        for (size_t k = symbol.parameters.size(); k-- > 0;) { // backwards: two parameters can be one variable
+            if (isInt(k))
+                machine.intValues[getSlot(k)] = intsBefore[k];
+            else
+                machine.floatValues[getSlot(k)] = floatsBefore[k];
+        }
+    }
+    ArgumentScope(const ArgumentScope&) = delete;
+    ArgumentScope& operator=(const ArgumentScope&) = delete;
+
+private:
+    bool isInt(size_t parameter) const { return symbol.signature[parameter + 1] == 'I'; }
+    size_t getSlot(size_t parameter) const { return symbol.parameters[parameter]->slot; }
+
+    AM_ScriptMachine& machine;
+    const AM_Symbol& symbol;
+    std::array<float, ScriptCompiler::maxParameters> floatsBefore;
+    std::array<int32_t, ScriptCompiler::maxParameters> intsBefore;
+};
+
+/// The registers below those of the arguments belong to the caller and keep their values.
 void AM_ScriptMachine::callFunction(const ByteCode& call) {
     constexpr const char* tooMany = "returning from function after 100000 instruction chains\n";
     if (chains > maxChains || *workLeft < 0)
@@ -374,43 +407,22 @@ void AM_ScriptMachine::callFunction(const ByteCode& call) {
     *workLeft -= builtInWork + call.value + call.second;
     const AM_Symbol& symbol = *call.symbol;
     const int returnPosition = position;
-    std::array<float, numRegisters> savedFloats;
-    std::array<int32_t, numRegisters> savedInts;
-    std::copy_n(floats.begin(), call.value, savedFloats.begin());
-    std::copy_n(ints.begin(), call.second, savedInts.begin());
-
-    std::array<float, ScriptCompiler::maxParameters> savedFloatValues;
-    std::array<int32_t, ScriptCompiler::maxParameters> savedIntValues;
-    size_t nextFloat = call.value;
-    size_t nextInt = call.second;
-    const size_t numParameters = symbol.parameters.size();
-    for (size_t k = 0; k < numParameters; ++k) {
-        const size_t slot = symbol.parameters[k]->slot;
-        if (symbol.signature[k + 1] == 'I')
-            savedIntValues[k] = std::exchange(intValues[slot], ints[nextInt++]);
-        else
-            savedFloatValues[k] = std::exchange(floatValues[slot], floats[nextFloat++]);
+    const auto floatsBefore = floats;
+    const auto intsBefore = ints;
+    {
+        const ArgumentScope arguments(*this, call);
+        for (position = symbol.value; code[position].opcode != Op_Return; ++position) {
+            runChain();
+            if (!countChain(tooMany) || *workLeft < 0 || code[position].opcode == Op_Return)
+                break;
+        }
     }
-
-    for (position = symbol.value; code[position].opcode != Op_Return; ++position) {
-        runChain();
-        if (!countChain(tooMany) || *workLeft < 0 || code[position].opcode == Op_Return)
-            break;
-    }
-
     if (symbol.signature[0] == 'I')
         ints[call.second] = ints[0];
     else
         floats[call.value] = floats[0];
-    std::copy_n(savedFloats.begin(), call.value, floats.begin());
-    std::copy_n(savedInts.begin(), call.second, ints.begin());
-    for (size_t k = numParameters; k-- > 0;) { // backwards: two parameters can be one variable
-        const size_t slot = symbol.parameters[k]->slot;
-        if (symbol.signature[k + 1] == 'I')
-            intValues[slot] = savedIntValues[k];
-        else
-            floatValues[slot] = savedFloatValues[k];
-    }
+    std::copy_n(floatsBefore.begin(), call.value, floats.begin());
+    std::copy_n(intsBefore.begin(), call.second, ints.begin());
     position = returnPosition;
     --callDepth;
 }

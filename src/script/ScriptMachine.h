@@ -13,7 +13,7 @@ struct ScriptText;
 /// declares them to the end of the text, and so to the end of this object.
 class AM_ScriptMachine {
 public:
-    static constexpr int64_t maxWork = 10'000'000; // half of a tenth of a second
+    static constexpr int64_t maxWork = 10'000'000; // about 50 ms
 
     /// While a script runs, the same keyword manager can serve the machine of another text that the script loads.
     /// `work` is what all its scripts together may cost, about in instructions.
@@ -43,6 +43,7 @@ private:
     friend class ScriptCompiler;
     friend class CodeWriter;
 
+    class ArgumentScope;
     using Bucket = std::vector<std::unique_ptr<AM_Variable>>;
 
     static constexpr int numScalars = 256; // of each kind

@@ -34,6 +34,12 @@ static AM_PresetTag createTag(const std::string& nameList) {
     return tag;
 }
 
+/// The first tag that goes by the name, or null.
+template <class Tags> static auto findTag(Tags& tags, std::string_view name) {
+    const auto found = std::find_if(tags.begin(), tags.end(), [=](const auto& tag) { return tag.accepts(name); });
+    return found == tags.end() ? nullptr : &*found;
+}
+
 bool AM_PresetTag::accepts(std::string_view name) const {
     return std::find(names.begin(), names.end(), name) != names.end();
 }
@@ -91,24 +97,21 @@ const char* AM_PresetCategories::getSubCategoryAlternative(int category, int sub
 }
 
 bool AM_PresetCategories::normalizeCategory(std::string& category) const {
-    for (const AM_PresetTag& tag : categories)
-        if (tag.accepts(category)) {
-            category = tag.names[0];
-            return true;
-        }
-    return false;
+    const AM_PresetTag* tag = findTag(categories, category);
+    if (tag)
+        category = tag->names[0];
+    return tag;
 }
 
 bool AM_PresetCategories::normalizeCategoryAndSubCategory(std::string& category, std::string& subCategory) const {
     for (const AM_PresetTag& tag : categories) {
         if (!tag.accepts(category))
             continue;
-        for (const AM_PresetTag& subTag : tag.subCategories)
-            if (subTag.accepts(subCategory)) {
-                category = tag.names[0];
-                subCategory = subTag.names[0];
-                return true;
-            }
+        if (const AM_PresetTag* subTag = findTag(tag.subCategories, subCategory)) {
+            category = tag.names[0];
+            subCategory = subTag->names[0];
+            return true;
+        }
     }
     return false;
 }
@@ -137,20 +140,13 @@ void AM_PresetCategories::selectFromString(const char* selection, bool clearFirs
     for (const std::string& entry : splitEntries(selection ? selection : "", ',', k_MaxEntryLength)) {
         std::vector<std::string> parts = splitEntries(entry, ':', k_MaxEntryLength);
         parts.resize(std::max<size_t>(parts.size(), 1));
-        const auto accepts = [](const std::string& name) {
-            return [&name](const AM_PresetTag& tag) { return tag.accepts(name); };
-        };
-        const auto category = std::find_if(categories.begin(), categories.end(), accepts(parts[0]));
-        if (category == categories.end()) {
+        AM_PresetTag* category = findTag(categories, parts[0]);
+        if (!category) {
             AM_STD::debugLog("unknown category: %s", parts[0]);
             continue;
         }
         category->selected = true;
-        if (parts.size() < 2)
-            continue;
-        auto& subTags = category->subCategories;
-        const auto subCategory = std::find_if(subTags.begin(), subTags.end(), accepts(parts[1]));
-        if (subCategory != subTags.end())
+        if (AM_PresetTag* subCategory = parts.size() > 1 ? findTag(category->subCategories, parts[1]) : nullptr)
             subCategory->selected = true;
     }
 }

@@ -22,9 +22,7 @@ AM_TuneFile::AM_TuneFile(const char* extension, const char* content) : AM_TuneFi
 
 bool AM_TuneFile::isExtensionSupported(const char* extension) {
     AM_ASSERT_TEXT(AM_STD::Strlen(extension) < 16, "AM_STD::Strlen(EXT) < 16");
-    char lowerCase[16];
-    AM_STD::toLower(lowerCase, extension[0] == '.' ? extension + 1 : extension);
-    return AM_STD::Strcmp(lowerCase, "tun") == 0;
+    return strcasecmp(extension[0] == '.' ? extension + 1 : extension, "tun") == 0;
 }
 
 void AM_TuneFile::parse(const char* extension, const char* content) {

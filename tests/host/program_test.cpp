@@ -120,7 +120,7 @@ BOOST_AUTO_TEST_CASE(presets_and_values_are_set_before_playing) {
 }
 
 BOOST_AUTO_TEST_CASE(several_instances_share_the_channels) {
-    Band band(SINE_LIBRARY, {.blockSize = 64, .requestHook = nullptr}, 2);
+    Band band(SINE_LIBRARY, {.blockSize = 64}, 2);
     band.getPlayer(0).setParameter(0, 0.25f);
     band.getPlayer(1).setParameter(0, 0.5f);
     band.start();

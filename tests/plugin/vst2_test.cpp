@@ -190,7 +190,7 @@ BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
 
 BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
     for (const int block : {64, 100, 512}) {
-        PluginHost host(QUILLANE_LIBRARY, {.blockSize = block, .requestHook = nullptr});
+        PluginHost host(QUILLANE_LIBRARY, {.blockSize = block});
         host.start();
         const int blocks = 24000 / block;
         BOOST_TEST(renderPeak(host, blocks) < 1e-4f);
@@ -203,7 +203,7 @@ BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
 BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
     write(data / "Support" / "com.orvi.Quillane.Preferences.txt",
           "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
-    PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512, .requestHook = nullptr});
+    PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512});
     BOOST_TEST_REQUIRE(host.getLatency() == 0);
     host.start();
     renderPeak(host, 2);
@@ -223,6 +223,15 @@ BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::u
     BOOST_TEST(host.getLatency() == 16);
 }
 
+BOOST_AUTO_TEST_CASE(an_instance_may_go_while_its_engine_reports, *boost::unit_test::label("threads")) {
+    for (int milliseconds = 40; milliseconds < 60; ++milliseconds) { // it tells which keys are held every 50
+        PluginHost host(QUILLANE_LIBRARY);
+        host.start();
+        host.render(512, {{noteOn}});
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(any_transport_gives_music) {
     const struct {
         double quarter, barStart, tempo;
@@ -239,7 +248,7 @@ BOOST_AUTO_TEST_CASE(any_transport_gives_music) {
         host.setTransport({row.quarter, row.barStart, row.tempo, row.numerator, row.denominator});
         renderPeak(host, 20, {noteOn});
     }
-    PluginHost silentHost(QUILLANE_LIBRARY, {.givesTime = false, .requestHook = nullptr});
+    PluginHost silentHost(QUILLANE_LIBRARY, {.givesTime = false});
     silentHost.start();
     BOOST_TEST(renderPeak(silentHost, 20, {noteOn}) > 0);
 }

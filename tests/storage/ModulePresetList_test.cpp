@@ -243,7 +243,7 @@ BOOST_AUTO_TEST_CASE(copyingPresets) {
     BOOST_TEST(describe(*list) == "b! c* stranger");
 }
 
-BOOST_AUTO_TEST_CASE(instancesTagAtTheSameTime) {
+BOOST_AUTO_TEST_CASE(instancesTagAtTheSameTime, *boost::unit_test::label("threads")) {
     Library library({});
     constexpr int numThreads = 8, numPresets = 25;
     for (int i = 0; i < numThreads * numPresets; i++)

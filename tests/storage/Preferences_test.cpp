@@ -153,7 +153,7 @@ BOOST_AUTO_TEST_CASE(failedStoreKeepsTheOldFile) {
     BOOST_TEST(!product.store({}, "me"));
 }
 
-BOOST_AUTO_TEST_CASE(preferencesFromManyThreads) {
+BOOST_AUTO_TEST_CASE(preferencesFromManyThreads, *boost::unit_test::label("threads")) {
     Product product;
     product.store({makeRecord("G", "K", "0"), makeRecord("G", "L", "0")}, "");
     std::vector<std::thread> threads;

@@ -88,7 +88,7 @@ BOOST_AUTO_TEST_CASE(a_file_in_the_way_is_an_error) {
     BOOST_TEST(filesystem->exists("/data"));
 }
 
-BOOST_AUTO_TEST_CASE(instances_can_look_for_folders_at_the_same_time) {
+BOOST_AUTO_TEST_CASE(instances_can_look_for_folders_at_the_same_time, *boost::unit_test::label("threads")) {
     for (int round = 0; round < 20; ++round) {
         const Sandbox sandbox;
         std::atomic<int> found = 0;

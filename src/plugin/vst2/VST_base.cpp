@@ -72,22 +72,23 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
     setUniqueID(uniqueID);
     debugLog("setUniqueID (%d)", uniqueID);
 
-    engine = createProductEngine(uniqueID);
+    ownedEngine = createProductEngine(uniqueID);
+    AM_AudioMan& engine = *ownedEngine;
     const bool levelKnown = getCurrentProcessLevel() >= 1;
     if (!levelKnown)
         debugLog("AM_VST_base getCurrentProcessLevel() < 1");
-    engine->setRenderMode(levelKnown ? 0 : -1);
-    introduceHost(*engine);
-    engine->setApiName("VST2");
-    engine->init();
-    audioMan = engine.get();
+    engine.setRenderMode(levelKnown ? 0 : -1);
+    introduceHost(engine);
+    engine.setApiName("VST2");
+    engine.init();
+    audioMan = &engine;
 
-    AM_ProcessDescription& description = *engine->getPluginDescription();
-    if (isInstrument && std::string_view(engine->getHostName()) == "Digital Performer") {
+    AM_ProcessDescription& description = *engine.getPluginDescription();
+    if (isInstrument && std::string_view(engine.getHostName()) == "Digital Performer") {
         debugLog("fix for Digital Performer VST2 (no inputs)");
         description.numInputs = 0;
     }
-    setNumParams(engine->getNumParameters(true));
+    setNumParams(engine.getNumParameters(true));
     setUpChannels(forceStereo);
     canProcessReplacing(true);
     debugLog("LATENCY %s:%d", description.pluginName, description.latencySamples);
@@ -98,13 +99,13 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
 
     AM_VST_base::suspend();
     createdTick = platform::millisecondTicks();
-    engine->setHostCallback(
+    engine.setHostCallback(
         [](int type, int value, void* self) {
             auto* plugin = static_cast<AM_VST_base*>(self);
             plugin->guard([&] { plugin->hostCallback(type, value, nullptr); });
         },
         this);
-    heldKeysParamIndex = engine->getParameterIndex("VCC", "KeyP");
+    heldKeysParamIndex = engine.getParameterIndex("VCC", "KeyP");
 }
 
 void AM_VST_base::introduceHost(AM_AudioMan& engine) {
@@ -115,7 +116,7 @@ void AM_VST_base::introduceHost(AM_AudioMan& engine) {
 }
 
 void AM_VST_base::setUpChannels(bool forceStereo) {
-    const AM_ProcessDescription& description = *engine->getPluginDescription();
+    const AM_ProcessDescription& description = *ownedEngine->getPluginDescription();
     debugLog("ProcessDescription->inputBusses = %d", description.numInputs);
     const int32_t channels = forceStereo ? 2 : description.channelsPerBus;
     setNumInputs(description.numInputs * channels);
@@ -136,16 +137,20 @@ void AM_VST_base::setUpChannels(bool forceStereo) {
     arrangedOutputs = outputArrangement->numChannels;
 }
 
+void AM_VST_base::close() {
+    ownedEngine->stopTimer();
+}
+
 AM_VST_base::~AM_VST_base() {
     debugLog("AM_VST_base::~AM_VST_base ()");
     delete getEditor();
     setEditor(nullptr);
     guard([&] {
-        if (engine->getNumInstances() == 1)
-            engine->saveMidiAssignments();
+        if (ownedEngine->getNumInstances() == 1)
+            ownedEngine->saveMidiAssignments();
     });
     audioMan = nullptr;
-    engine.reset();
+    ownedEngine.reset();
     debugLog("done AM_VST_base::~AM_VST_base () %s", "AM_PACKAGE_NAME");
 }
 
@@ -580,17 +585,18 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
     const AM_ProcessDescription& description = *engine->getPluginDescription();
 
     switch (type) {
-    case 1: // the engine has the value: setting it once more would round it, or undo what the host sets meanwhile
+    case k_HostCall_Parameter:
+        // The engine has the value: setting it once more would round it, or undo what the host sets meanwhile.
         if (engine->getParameterInfo(value, false))
             noteParameterChange(value);
         break;
-    case 2: {
+    case k_HostCall_PresetName: {
         char name[ProgramName::size] = "";
         engine->getPresetFileName(name, sizeof name);
         setProgramName(name);
         break;
     }
-    case 3:
+    case k_HostCall_Latency:
         debugLog("%s VST telling %s about %d samples latency", description.pluginName, engine->getHostName(), value);
         newLatency = value;
         break;
@@ -600,14 +606,13 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
 // The editor's size
 
 float AM_VST_base::getGuiScale() const {
-    constexpr float scales[] = {0.7f, 0.8f, 0.9f, 1.0f, 1.1f, 1.2f, 1.3f, 1.4f, 1.5f, 1.6f, 1.7f, 1.8f, 1.9f, 2.0f};
-    constexpr int lowest = -3, highest = 10;
+    constexpr int smallest = -3, largest = 10; // steps of a tenth
     AM_AudioMan* const engine = audioMan;
     const AM_ParamInfo* info = engine ? engine->findParameterInfo("PCore", "GScale") : nullptr;
     if (!info)
         return 1;
-    const float value = engine->getParameterValue(info->ParamID, false);
-    return scales[std::clamp(static_cast<int>(value), lowest, highest) - lowest];
+    const int step = static_cast<int>(engine->getParameterValue(info->ParamID, false));
+    return static_cast<float>(10 + std::clamp(step, smallest, largest)) / 10;
 }
 
 int32_t AM_VST_base::getSizedWidth() {

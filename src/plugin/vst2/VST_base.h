@@ -23,6 +23,7 @@ public:
 
     intptr_t dispatcher(int32_t request, int32_t index, intptr_t value, void* pointer, float number) override;
 
+    void close() override;
     void suspend() override;
     void resume() override;
     void setSampleRate(float rate) override;
@@ -59,7 +60,7 @@ public:
     int32_t getPlugCategory() override;
     int32_t canDo(const char* text) override;
 
-    /// What the engine reports: 1 a parameter changed (value: its index), 2 the preset's name, 3 the latency.
+    /// What the engine reports: an AM_HostCall with its value.
     virtual void hostCallback(int32_t type, int32_t value, void* extra);
 
     virtual int32_t getBaseWidth() { return baseWidth; }
@@ -94,7 +95,7 @@ private:
     void receiveMidi(const VstMidiEvent& event);
     float getGuiScale() const;
 
-    std::unique_ptr<AM_AudioMan> engine;
+    std::unique_ptr<AM_AudioMan> ownedEngine;
     std::atomic<AM_AudioMan*> audioMan = nullptr; // null until the engine is ready; hosts ask for names before
 
     ProgramName programName{"initialize"};
