@@ -6,7 +6,9 @@
 #include "engine/InstanceRecord.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
+#include "foundation/LogExceptions.h"
 #include "foundation/RealFFT.h"
+#include "parameters/ParaMan.h"
 #include "parameters/PresetSources.h"
 #include "storage/FilesystemFactory.h"
 
@@ -104,7 +106,8 @@ void AM_AudioMan::init() {
     paraMan->setDefaultPresetName();
 
     stopWatch = std::make_unique<AM_StopWatch>(this, "watch: watch");
-    timer = std::make_unique<PlatformTimer>(k_TimerMilliseconds, [this] { onTimer(); });
+    timer =
+        std::make_unique<PlatformTimer>(k_TimerMilliseconds, [this] { AM_STD::logExceptions([this] { onTimer(); }); });
     initState = Ready;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/VoiceWorkers.h"
 
 #include "engine/VoiceCircuit.h"
+#include "foundation/LogExceptions.h"
 #include "platform/FlushToZero.h"
 
 #include <algorithm>
@@ -52,7 +53,7 @@ void VoiceWorkers::voiceWorkerLoop(VoiceAsyncData& worker) {
         if (!worker.state.compare_exchange_strong(called, VoiceAsyncData::Rendering))
             continue; // too late, the work is done
         std::fill(worker.mainBus.begin(), worker.mainBus.end(), 0.0f);
-        renderNext(worker.entry, worker.context);
+        AM_STD::logExceptions([&] { renderNext(worker.entry, worker.context); });
         worker.state = VoiceAsyncData::Idle;
     }
 }

@@ -92,4 +92,22 @@ BOOST_AUTO_TEST_CASE(controllers_are_learned_and_programs_change_while_audio_run
     BOOST_TEST(second.get("Wide") == 1000);
 }
 
+BOOST_AUTO_TEST_CASE(an_exception_on_the_timer_ends_neither_the_host_nor_the_timer) {
+    const ProductFolders folders;
+    std::atomic<int> calls{0};
+    Product engine(folders);
+    engine.setHostCallback(
+        [](int, int, void* calls) {
+            ++*static_cast<std::atomic<int>*>(calls);
+            throw std::runtime_error("the host has no time");
+        },
+        &calls);
+    for (int expected = 1; expected <= 2; ++expected) {
+        engine.heldKeysChanged();
+        for (int waited = 0; calls < expected && waited < 2000; ++waited)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        BOOST_TEST(calls >= expected);
+    }
+}
+
 BOOST_AUTO_TEST_SUITE_END()

@@ -1,4 +1,4 @@
-#include "foundation/Log.h"
+#include "foundation/LogExceptions.h"
 #include "parameters/ParaMan.h"
 #include "plugin/vst2/VST_Edit.h"
 
@@ -8,15 +8,9 @@
 EXPORT AEffect* VSTPluginMain(audioMasterCallback host) {
     if (!host || !host(nullptr, vst2::toHost::version, 0, 0, nullptr, 0))
         return nullptr;
-    try {
-        return (new AM_VST_Edit(host))->getAeffect();
-    } catch (const std::exception& error) {
-        AM_STD::debugLog("%s", error.what());
-    } catch (const char* text) {
-        AM_STD::debugLog("%s", text);
-    } catch (...) {
-    }
-    return nullptr;
+    AEffect* effect = nullptr;
+    AM_STD::logExceptions([&] { effect = (new AM_VST_Edit(host))->getAeffect(); });
+    return effect;
 }
 
 EXPORT int getBuildNo() {
