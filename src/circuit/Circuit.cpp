@@ -18,6 +18,9 @@ constexpr float k_ControllerStep = 16385.f / (1 << 28);
 
 enum ControllerSource { k_ModWheel, k_PitchWheel, k_BreathCtrl, k_Expression, k_NumControllerSources };
 
+/// Values of the context's controllerSmoothing.
+enum ControllerSmoothing { k_NoSmoothing, k_LightSmoothing, k_FullSmoothing };
+
 /// The built-in ports, in this order; the others follow.
 enum BuiltInPort { k_Output, k_Random, k_Randomize };
 
@@ -44,6 +47,23 @@ float getCurvedStep(float distance, float secondsPerFrame) {
 
 bool wouldPass(float end, float target, float distance) {
     return distance > 0 ? end > target : end < target;
+}
+
+/// How far a controller source moves with each of the next values. One that is about to arrive does so at once.
+float chooseStep(float& current, float target, float lastStep, int steps, const AM_ProcessContext& context) {
+    const float distance = target - current;
+    if (std::abs(distance) >= k_ControllerStep) {
+        if (context.controllerSmoothing == k_LightSmoothing)
+            return static_cast<float>(distance * 0.3 / steps);
+        if (context.controllerSmoothing != k_FullSmoothing)
+            return distance / steps;
+        const float curved = getCurvedStep(distance, context.secondsPerFrameFloat);
+        const float step = std::abs(lastStep) >= std::abs(curved) ? lastStep : curved;
+        if (!wouldPass(current + steps * step, target, distance))
+            return step;
+    }
+    current = target;
+    return 0;
 }
 
 } // namespace
@@ -305,25 +325,7 @@ void AM_CircuitObject::writeControllerSources(int firstChunk, int numChunks, Sta
     for (int source = 0; source < k_NumControllerSources; ++source) {
         const float target = state.target[source];
         float current = state.current[source];
-        float step = state.step[source];
-        const float distance = target - current;
-        if (std::abs(distance) < k_ControllerStep) {
-            current = target;
-            step = 0;
-        } else if (context.controllerSmoothing == 2) {
-            const float curved = getCurvedStep(distance, context.secondsPerFrameFloat);
-            if (!(std::abs(step) >= std::abs(curved)))
-                step = curved;
-            if (wouldPass(current + steps * step, target, distance)) {
-                current = target;
-                step = 0;
-            }
-        } else if (context.controllerSmoothing == 1) {
-            step = static_cast<float>(distance * 0.3 / steps);
-        } else {
-            step = distance / steps;
-        }
-
+        float step = chooseStep(current, target, state.step[source], steps, context);
         float* row = context.getModulationRow(firstModBuffer + source) + firstChunk * k_ValuesPerChunk;
         if (step != 0) {
             for (int i = 0; i < steps; ++i)

@@ -7,7 +7,6 @@
 #include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
 #include "model/ProcessDescription.h"
-#include "parameters/ParaMan.h"
 #include "platform/Timer.h"
 
 #include <array>
@@ -20,6 +19,8 @@
 
 class AM_FilePath;
 class AM_InterComObject;
+class AM_ParaMan;
+class AM_ParameterInterface;
 class AM_PreferencesAudio;
 class AM_RealFFT;
 class AM_StopWatch;
@@ -77,7 +78,7 @@ public:
     // Rendering (AudioMan_process.cpp, AudioMan_multichannel.cpp)
     void process();
     bool isResetting() override { return resetting; }
-    bool isRestoringValues() override { return !paraMan || paraMan->isRestoringValues(); }
+    bool isRestoringValues() override;
     AM_MidiEventChain* getMidiInput() override { return this; }
     void createBypassDelays();
     void feedBypassDelays();

@@ -1,6 +1,7 @@
 // MIDI on its way from the host's threads to the modules.
 
 #include "engine/AudioMan.h"
+#include "parameters/ParameterInterface.h"
 
 void AM_AudioMan::handleMidiEvent(int type, int id, float field1, float field2, int timestamp) {
     if (hostName == "AULab")

@@ -3,6 +3,7 @@
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "parameters/FindParameter.h"
+#include "parameters/ParaMan.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +45,10 @@ int AM_AudioMan::mapParameterIndex(int publishedIndex) {
 }
 
 // Values
+
+bool AM_AudioMan::isRestoringValues() {
+    return !paraMan || paraMan->isRestoringValues();
+}
 
 void AM_AudioMan::setParameterValue(int index, float value, bool mapped) {
     const AM_ParamInfo* info = getParameterInfo(index, mapped);

@@ -5,6 +5,7 @@
 #include "engine/InterCom.h"
 #include "engine/PreferencesAudio.h"
 #include "foundation/Log.h"
+#include "parameters/ParaMan.h"
 #include "storage/Filesystem.h"
 
 #include <cstring>

@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 #include "foundation/Sanitise.h"
 #include "foundation/ScopedValue.h"
+#include "parameters/ParaMan.h"
 
 #include <algorithm>
 #include <cmath>

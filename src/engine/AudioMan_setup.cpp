@@ -8,6 +8,7 @@
 #include "foundation/Log.h"
 #include "foundation/LogExceptions.h"
 #include "foundation/RealFFT.h"
+#include "parameters/ParaMan.h"
 #include "parameters/PresetSources.h"
 #include "storage/FilesystemFactory.h"
 

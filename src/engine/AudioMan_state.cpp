@@ -6,6 +6,7 @@
 #include "foundation/Unicode.h"
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
+#include "parameters/ParaMan.h"
 #include "parameters/PresetAdapter.h"
 #include "storage/AudioPrefEnum.h"
 #include "storage/Filesystem.h"

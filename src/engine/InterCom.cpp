@@ -4,6 +4,7 @@
 #include "engine/PreferencesAudio.h"
 #include "foundation/Log.h"
 #include "foundation/Unicode.h"
+#include "parameters/ParaMan.h"
 
 #include <algorithm>
 #include <cstring>

@@ -5,6 +5,7 @@
 #include "engine/AudioMan.h"
 #include "engine/PreferencesAudio.h"
 #include "foundation/Log.h"
+#include "parameters/ParaMan.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
@@ -201,7 +202,7 @@ void AM_AudioMan::driveParameter(const AM_MidiAssign& assign, int& remainder, in
     }
     if (!hostCallback)
         debugLog("No Host-Callback!");
-    callHostCallback(1, parameter);
+    callHostCallback(k_HostCall_Parameter, parameter);
 }
 
 void AM_AudioMan::turnPage(AM_MidiMode mode) {

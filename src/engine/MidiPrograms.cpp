@@ -7,6 +7,7 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "foundation/Unicode.h"
+#include "parameters/ParaMan.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>

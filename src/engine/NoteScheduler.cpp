@@ -44,26 +44,34 @@ void note_scheduler::putEvent(int key, int velocity, int frame) {
         std::find_if(events.rbegin(), events.rend(), [](const Event& event) { return event.key < 0; });
     Event* place = lastFree == events.rend() ? nullptr : &*lastFree;
 
-    if (velocity > 0) {
-        ++inputCount[key];
-        if (place)
-            *place = {key, velocity, time};
+    if (velocity <= 0) {
+        putNoteOff(key, time, place);
         return;
     }
+    ++inputCount[key];
+    if (place)
+        *place = {key, velocity, time};
+}
 
+/// A note that waits for a slot just leaves: nobody hears it.
+bool note_scheduler::endWaitingNote(int key) {
+    const auto waiting =
+        std::find_if(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key && note.slot < 0; });
+    if (waiting == notes.end() || hasPendingNoteOff(key)) // which would find nothing to end
+        return false;
+    release(waiting);
+    if (heldCount[key] > 0)
+        --heldCount[key];
+    return true;
+}
+
+/// Without a place, a note-on makes room: a note-off that is lost would leave its note hanging.
+void note_scheduler::putNoteOff(int key, int time, Event* place) {
     if (inputCount[key] == 0)
         return; // one note-off too many
     --inputCount[key];
-
-    const auto waiting =
-        std::find_if(notes.begin(), notes.end(), [&](const Note& note) { return note.key == key && note.slot < 0; });
-    if (waiting != notes.end() && !hasPendingNoteOff(key)) {
-        // Nobody hears it: it just leaves. A note-off that is already on its way would find nothing to end.
-        release(waiting);
-        if (heldCount[key] > 0)
-            --heldCount[key];
+    if (endWaitingNote(key))
         return;
-    }
 
     int pending = 0;         // note-ons minus note-offs of this key that are still to be handed out
     Event* noteOn = nullptr; // the one that this event ends

@@ -53,6 +53,8 @@ private:
     using Notes = std::array<Note, 128>;
 
     int numSlots() const;
+    void putNoteOff(int key, int time, Event* place);
+    bool endWaitingNote(int key);
     bool takeReleased(Event& result);
     bool takeNoteOff(const Event& event, Event& result);
     void takeNoteOn(const Event& event, Event& result);

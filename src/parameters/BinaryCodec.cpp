@@ -227,6 +227,16 @@ bool checkSum(std::string_view text, std::size_t start, std::size_t& end) {
     return true;
 }
 
+/// How many copies follow an item. More than fit are all the same, so a count never grows far enough to wrap.
+std::size_t readRepeats(std::string_view text, std::size_t& position, std::size_t limit) {
+    std::size_t repeats = 0;
+    for (; isDigit(text[position]) || isBlank(text[position]); ++position) {
+        if (isDigit(text[position]))
+            repeats = std::min(repeats * 10 + (text[position] - '0'), limit);
+    }
+    return repeats;
+}
+
 bool decodeText(std::string* out, std::string_view text, std::size_t size) {
     std::size_t position = text.find('?');
     if (position == std::string_view::npos)
@@ -274,12 +284,7 @@ bool decodeText(std::string* out, std::string_view text, std::size_t size) {
             continue;
         }
 
-        std::size_t repeats = 0;
-        for (; isDigit(text[position]) || isBlank(text[position]); ++position) {
-            // More copies than fit are all the same; a count never grows far enough to wrap.
-            if (isDigit(text[position]))
-                repeats = std::min(repeats * 10 + (text[position] - '0'), size);
-        }
+        const std::size_t repeats = readRepeats(text, position, size);
         if ((size - written) / itemSize < repeats + 1)
             return tooLong();
         written += (repeats + 1) * itemSize;

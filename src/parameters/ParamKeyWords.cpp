@@ -290,20 +290,24 @@ AMM_ObjectProperty* ParamKeyWords::getObjectAccessor(const std::string& name) {
     return answer;
 }
 
+std::unique_ptr<AMM_ObjectProperty> ParamKeyWords::createGlobalProperty(int numParts, int thirdKind) {
+    const std::string& part = nameParts[1];
+    if (numParts == 2 && part == "numModules")
+        return std::make_unique<AM_GlobalProperty>(AM_GlobalProperty::NumModules, engine);
+    if (numParts == 2 && part == "numParameters")
+        return std::make_unique<AM_GlobalProperty>(AM_GlobalProperty::NumParameters, engine);
+    if (part == "Parameter@" && (numParts == 2 || thirdKind != k_NoKind))
+        return std::make_unique<AM_TableProperty>(paraMan, numParts == 2 ? k_Value : thirdKind);
+    return nullptr;
+}
+
 std::unique_ptr<AMM_ObjectProperty> ParamKeyWords::createProperty(int numParts) {
     const std::string& modulePart = nameParts[0];
     const std::string& part = nameParts[1];
     const std::string& third = nameParts[2];
     const int thirdKind = numParts == 3 ? findKind(third) : k_NoKind;
-    if (modulePart == "Global") {
-        if (numParts == 2 && part == "numModules")
-            return std::make_unique<AM_GlobalProperty>(AM_GlobalProperty::NumModules, engine);
-        if (numParts == 2 && part == "numParameters")
-            return std::make_unique<AM_GlobalProperty>(AM_GlobalProperty::NumParameters, engine);
-        if (part == "Parameter@" && (numParts == 2 || thirdKind != k_NoKind))
-            return std::make_unique<AM_TableProperty>(paraMan, numParts == 2 ? k_Value : thirdKind);
-        return nullptr;
-    }
+    if (modulePart == "Global")
+        return createGlobalProperty(numParts, thirdKind);
 
     const bool isAnyModule = modulePart == "Module@";
     ModuleChoice choice{engine, {}};

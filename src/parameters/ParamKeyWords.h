@@ -29,6 +29,7 @@ private:
     int split(const std::string& name);
     std::vector<int> findModules(const std::string& part);
     std::unique_ptr<AMM_ObjectProperty> createProperty(int numParts);
+    std::unique_ptr<AMM_ObjectProperty> createGlobalProperty(int numParts, int thirdKind);
     std::unique_ptr<AMM_ObjectProperty> createParamProperty(const std::vector<int>& modules, const std::string& part,
                                                             const std::string& subPart, int kind);
     int findParameter(int module, const std::string& part);

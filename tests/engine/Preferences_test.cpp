@@ -1,4 +1,5 @@
 #include "engine/Product.h"
+#include "parameters/ParaMan.h"
 
 #include <boost/test/unit_test.hpp>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/AudioMan.h"
 #include "engine/InterCom.h"
 #include "engine/PreferencesAudio.h"
+#include "engine/TickedEngine.h"
 #include "foundation/Format.h"
 #include "support/Sandbox.h"
 
@@ -47,9 +47,9 @@ struct ProductFolders : Sandbox {
     static inline int count = 0;
 };
 
-class Product final : public AM_AudioMan {
+class Product final : public TickedEngine {
 public:
-    explicit Product(const ProductFolders& folders) : AM_AudioMan(nullptr, 2, 0) {
+    explicit Product(const ProductFolders& folders) : TickedEngine(nullptr, 2, 0) {
         registerInstance(1000 + std::stoi(folders.name.substr(5)));
         AM_STD::sprintv(pluginDescription.pluginName, "%s", folders.name);
         createFilesystem();
@@ -65,11 +65,6 @@ public:
     }
     void set(const char* parameter, float value, const char* module = "Mod") {
         setParameterValue(getParameterIndex(module, parameter), value, false);
-    }
-    /// Does the timer's work now, and from now on only when asked.
-    void tick() {
-        timer.reset();
-        onTimer();
     }
     void turn(int controller, int value, int channel = 0) { processMidiController(channel, controller, value, 0); }
 

@@ -1,4 +1,5 @@
 #include "engine/AudioMan.h"
+#include "parameters/ParaMan.h"
 #include "parameters/PresetAdapter.h"
 
 #include <boost/test/unit_test.hpp>

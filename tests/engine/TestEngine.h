@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/AudioMan.h"
+#include "engine/TickedEngine.h"
 
 #include <algorithm>
 #include <array>
@@ -53,9 +53,9 @@ public:
 };
 
 /// An engine with that one module, and buffers for its blocks.
-class TestEngine : public AM_AudioMan {
+class TestEngine : public TickedEngine {
 public:
-    explicit TestEngine(int channels = 2, bool latencyBuffer = false) : AM_AudioMan(nullptr, channels, 0) {
+    explicit TestEngine(int channels = 2, bool latencyBuffer = false) : TickedEngine(nullptr, channels, 0) {
         pluginDescription.channelsPerBus = channels;
         init();
         setAudioPreference(k_Pref_BaseLatencyBuffer, latencyBuffer);
@@ -80,11 +80,6 @@ public:
         context->outputs[1] = rendered[1].data();
         context->numFrames = frames;
         process();
-    }
-    /// Does the timer's work now, and from now on only when asked.
-    void tick() {
-        timer.reset();
-        onTimer();
     }
     int mainLoopChannels() const { return pluginDescription.channelsPerBus; }
 

@@ -89,7 +89,7 @@ public:
         paraMan->setParameterValueComplex(info(module, parameter).ParamID, text.c_str(),
                                           static_cast<int>(text.size()) + 1);
     }
-    void read(const std::string& text, int mode = 0) {
+    void read(const std::string& text, int mode = k_Setting_Preset) {
         paraMan->readSetting(text.data(), static_cast<int>(text.size()), mode);
     }
 

@@ -124,7 +124,7 @@ BOOST_AUTO_TEST_CASE(verbose_texts_read_like_plain_ones) {
     BOOST_TEST(text.find("\n/*\n\n\tOscillator1\n\n*/\n\n#cm=OSC1\nWave='Saw Tooth'\t\t\t\t// Wave=Saw Tooth\n"
                          "Tune=-12.34\t\t\t// Tune\nDest=VCF0:Cut\t// Destination\n") != std::string::npos);
     Synth other;
-    other.read(text, 1);
+    other.read(text, k_Setting_HostProject);
     other.set("VCF0", "NoSav", 1);
     BOOST_TEST(other.dump() == before);
 }
@@ -167,7 +167,7 @@ BOOST_AUTO_TEST_CASE(whatever_users_enter_comes_back) {
         const std::string written = synth.paraMan->getStateText(header.c_str());
 
         Synth other;
-        other.read(written, 1);
+        other.read(written, k_Setting_HostProject);
         BOOST_TEST(other.getText("PCore", "PFile") == text);
         BOOST_TEST(other.get("VCF0", "Cut") == 99.5f, text);
         BOOST_TEST(other.paraMan->getStateText(header.c_str()) == written, text);
@@ -175,7 +175,7 @@ BOOST_AUTO_TEST_CASE(whatever_users_enter_comes_back) {
         const std::string plain = std::string(text).find('\n') == std::string::npos ? written : "";
         for (const char* lineEnd : {"\r\n", "\r"}) {
             Synth third;
-            third.read(withLineEnds(plain, lineEnd), 1);
+            third.read(withLineEnds(plain, lineEnd), k_Setting_HostProject);
             BOOST_TEST((plain.empty() || third.paraMan->getStateText(header.c_str()) == written), text);
         }
     }
@@ -254,7 +254,7 @@ BOOST_AUTO_TEST_CASE(of_a_truncated_state_the_beginning_is_read) {
     const std::string defaults = other.dump();
     const std::size_t module = state.find("#cm=") + 4;
     for (std::size_t size = 0; size <= state.size(); ++size) {
-        other.read(state.substr(0, size), 1);
+        other.read(state.substr(0, size), k_Setting_HostProject);
         if (size < module)
             continue;
         for (const auto& [id, parameter] :
@@ -314,13 +314,13 @@ BOOST_AUTO_TEST_CASE(locks_travel_with_projects) {
     BOOST_TEST(synth.get("VCF0", "Cut") == 20);
 
     Synth other;
-    other.read(state, 0);
+    other.read(state);
     BOOST_TEST(!other.info("VCF0", "Cut").has(AM_ParamFlag_Locked));
-    other.read(state, 1);
+    other.read(state, k_Setting_HostProject);
     BOOST_TEST(other.info("VCF0", "Cut").has(AM_ParamFlag_Locked));
     BOOST_TEST(other.get("VCF0", "Cut") == 20);
     // What isn't here can't be locked; the text ends there, and defaults fill up.
-    other.read("#cm=VCF0\nCut=30\n#lock=XXX:Y\n#cm=OSC1\nTune=5\n", 1);
+    other.read("#cm=VCF0\nCut=30\n#lock=XXX:Y\n#cm=OSC1\nTune=5\n", k_Setting_HostProject);
     BOOST_TEST(other.get("VCF0", "Cut") == 30);
     BOOST_TEST(other.get("OSC1", "Tune") == 0);
 }
