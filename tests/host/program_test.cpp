@@ -1,22 +1,19 @@
 #include "host/Band.h"
 #include "host/Song.h"
+#include "support/Sandbox.h"
 
 #include <boost/test/unit_test.hpp>
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <string>
 #include <sys/wait.h>
 
 namespace {
 
-struct Folder {
-    std::filesystem::path path = std::filesystem::temp_directory_path() / ("quillane-host-" + std::to_string(getpid()));
-    Folder() { std::filesystem::create_directories(path); }
-    ~Folder() { std::filesystem::remove_all(path); }
-
+struct Folder : Sandbox {
+    /// Returns the file's path.
     std::string write(const char* name, const std::string& content) const {
-        std::ofstream(path / name, std::ios::binary) << content;
+        Sandbox::write(name, content);
         return (path / name).string();
     }
 };

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <string_view>
 
 using AM_STD::debugLog;
@@ -27,6 +28,23 @@ std::atomic<bool> inSongSeen = false;
 /// Copies what fits into a text of the host.
 void copyName(char* target, std::string_view text) {
     target[text.copy(target, vst2::maxNameLength)] = 0;
+}
+
+/// The name in the first line of a bank's state: "#pgm=Bass".
+std::optional<std::string> findProgramName(std::string_view state) {
+    constexpr std::string_view header = "#pgm=";
+    if (!state.starts_with(header))
+        return {};
+    std::string name(state.substr(header.size(), state.find('\n') - header.size()));
+    if (name.ends_with('\r'))
+        name.pop_back();
+    return name;
+}
+
+void describePin(VstPinProperties& pin, const char* format, const char* pluginName, int32_t number) {
+    AM_STD::sprintf(pin.label, format, pluginName, number);
+    pin.flags = vst2::pinActive | vst2::pinStereo;
+    AM_STD::sprintf(pin.shortLabel, "%s%c", std::string(pluginName).substr(0, 6), '0' + number);
 }
 
 void copyChannels(float* (&slots)[k_MaxHostChannels], float** channels, int32_t count) {
@@ -433,6 +451,19 @@ int32_t AM_VST_base::getChunk(void** data, bool isPreset) {
     return static_cast<int32_t>(chunk.size());
 }
 
+/// Whether the host is loading a song. All later instances belong to it.
+bool AM_VST_base::noticeSong(AM_AudioMan& engine) {
+    const uint32_t seconds = (platform::millisecondTicks() - createdTick) / 1000;
+    const bool isLoading = seconds < 2 && processCallCount < 2;
+    if (isLoading)
+        inSongSeen = true;
+    if (inSongSeen) {
+        std::lock_guard lock(engine.getInstanceLock());
+        engine.getPluginDescription()->inSong = true;
+    }
+    return isLoading;
+}
+
 int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
     AM_AudioMan* const engine = audioMan;
     if (!engine)
@@ -441,34 +472,21 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
     if (!data || size <= smallest)
         return 1;
 
-    bool inSong = false;
-    const uint32_t seconds = (platform::millisecondTicks() - createdTick) / 1000;
-    if (seconds < 2 && processCallCount < 2)
-        inSongSeen = inSong = true;
-    if (inSongSeen) {
-        std::lock_guard lock(engine->getInstanceLock());
-        engine->getPluginDescription()->inSong = true;
-    }
-
-    constexpr std::string_view header = "#pgm=";
-    const std::string_view text(static_cast<const char*>(data), static_cast<size_t>(size));
-    std::string name;
-    const bool named = text.substr(0, header.size()) == header;
-    if (named) {
-        name = text.substr(header.size(), text.find('\n') - header.size());
-        if (!name.empty() && name.back() == '\r')
-            name.pop_back();
-        setProgramName(name.c_str());
+    const char* const text = static_cast<const char*>(data);
+    const std::optional<std::string> name = findProgramName({text, static_cast<size_t>(size)});
+    const bool inSong = noticeSong(*engine);
+    if (name) {
+        setProgramName(name->c_str());
         updateDisplay();
     }
-    engine->setStateInfo(text.data(), size, inSong);
-    if (named) // reading the state has named the program after its preset file
-        setProgramName(name.c_str());
+    engine->setStateInfo(text, size, inSong);
+    if (name) // reading the state has named the program after its preset file
+        setProgramName(name->c_str());
 
     notePresetChange();
-    if (named && programName.get() == "...")
+    if (name && programName.get() == "...")
         debugLog("Program Name is ...");
-    else if (named)
+    else if (name)
         notePresetName(programName.get().c_str());
     return 1;
 }
@@ -482,12 +500,9 @@ bool AM_VST_base::getInputProperties(int32_t index, VstPinProperties* properties
     const AM_ProcessDescription& description = *engine->getPluginDescription();
     if (index >= description.numInputs * description.channelsPerBus)
         return false;
-    if (!properties)
-        return true;
     const bool sideChain = description.numInputs == 2 && description.numOutputs == 1 && index == 2;
-    AM_STD::sprintf(properties->label, sideChain ? "%s External Sidechain" : "%s-In%d", description.pluginName, index);
-    properties->flags = vst2::pinActive | vst2::pinStereo;
-    AM_STD::sprintf(properties->shortLabel, "%s%c", std::string(description.pluginName).substr(0, 6), '0' + index);
+    if (properties)
+        describePin(*properties, sideChain ? "%s External Sidechain" : "%s-In%d", description.pluginName, index);
     return true;
 }
 
@@ -498,11 +513,8 @@ bool AM_VST_base::getOutputProperties(int32_t index, VstPinProperties* propertie
     const AM_ProcessDescription& description = *engine->getPluginDescription();
     if (index >= description.numOutputs * description.channelsPerBus)
         return false;
-    if (!properties)
-        return true;
-    AM_STD::sprintf(properties->label, "%s-Out%d", description.pluginName, index + 1);
-    properties->flags = vst2::pinActive | vst2::pinStereo;
-    AM_STD::sprintf(properties->shortLabel, "%s%c", std::string(description.pluginName).substr(0, 6), '1' + index);
+    if (properties)
+        describePin(*properties, "%s-Out%d", description.pluginName, index + 1);
     return true;
 }
 

@@ -93,6 +93,7 @@ private:
     void updateProcessLevel();
     AM_HostTransport askTransport();
     void receiveMidi(const VstMidiEvent& event);
+    bool noticeSong(AM_AudioMan& engine);
     float getGuiScale() const;
 
     std::unique_ptr<AM_AudioMan> ownedEngine;
