@@ -25,11 +25,6 @@ void Band::start() {
         player.host->start();
 }
 
-void Band::stop() {
-    for (Player& player : players)
-        player.host->stop();
-}
-
 void Band::render(int frames, const Transport& transport, std::span<const MidiMessage> messages) {
     for (const MidiMessage& message : messages) {
         Player& player = players[(message.bytes[0] & 0x0F) % players.size()];

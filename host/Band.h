@@ -17,7 +17,6 @@ public:
     int getLatency() const { return players[0].host->getLatency(); } // the same for all
 
     void start();
-    void stop();
     void render(int frames, const Transport& transport, std::span<const MidiMessage> messages);
     const float* getOutput(int channel) const { return mix[size_t(channel)].data(); }
 

@@ -171,12 +171,9 @@ public:
         std::fprintf(stderr, terminal ? "\r%3d %% " : "%d %%\n", int(part * 100));
         shown = true;
     }
-    ~Progress() { clear(); }
-    /// Makes room for what comes next on the terminal.
-    void clear() {
+    ~Progress() { // makes room for what comes next on the terminal
         if (shown && terminal)
             std::fprintf(stderr, "\r      \r");
-        shown = false;
     }
     double getSeconds() const { return secondsSince(start); }
 
@@ -187,36 +184,31 @@ private:
     bool shown = false;
 };
 
-void render(const Arguments& arguments) {
-    const size_t numPlayers = std::max<size_t>(arguments.presets.size(), 1);
-    const Song song = arguments.midiFile.empty() ? Song::demo(numPlayers > 1) : Song::fromMidiFile(arguments.midiFile);
-    Band band(arguments.library,
-              {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .processLevel = vst2::levelOffline},
-              numPlayers);
-    const int numChannels = std::min(band.getNumOutputs(), 2);
-    if (numChannels == 0)
-        throw HostError(arguments.library + " has no sound outputs");
-    constexpr double longestTail = 15; // seconds
-    const double longest = WavFile::getLongest(numChannels, arguments.rate) - longestTail;
-    if (!(song.getLength() < longest))
-        throw HostError(arguments.midiFile + " is too long: a sound file holds " + std::to_string(int(longest / 3600)) +
-                        " hours");
-    for (size_t i = 0; i < numPlayers; ++i)
-        setUp(band.getPlayer(i), arguments, i);
-    band.start();
+constexpr double longestTail = 15; // seconds
 
-    WavFile file(arguments.soundFile, numChannels, arguments.rate);
+int countFileChannels(const Band& band) {
+    return std::min(band.getNumOutputs(), 2);
+}
+
+struct Rendering {
+    double length, renderTime; // seconds
+    float peak;
+};
+
+/// Plays the song into the file, and lets its end ring out.
+Rendering play(const Song& song, Band& band, WavFile& file, const Arguments& arguments) {
     Progress progress;
     const auto frameAt = [&](double seconds) { return int64_t(std::llround(seconds * arguments.rate)); };
     const int64_t songEnd = frameAt(song.getLength()) + 1;
     const int64_t lastEnd = songEnd + frameAt(longestTail);
     auto event = song.getEvents().begin();
     std::vector<MidiMessage> messages;
+    std::vector<const float*> channels(size_t(countFileChannels(band)));
     int64_t dropped = 0; // what the plug-in renders before the music arrives at its outputs
     int64_t written = 0, silentFor = 0;
     float peak = 0;
 
-    for (int64_t frame = 0; frame < lastEnd;) {
+    for (int64_t frame = 0; frame < lastEnd && (frame < songEnd || silentFor <= arguments.rate / 4);) {
         const int numFrames = int(std::min<int64_t>(arguments.block, lastEnd - frame));
         messages.clear();
         for (; event != song.getEvents().end() && frameAt(event->seconds) < frame + numFrames; ++event)
@@ -226,32 +218,45 @@ void render(const Arguments& arguments) {
 
         const int skip = int(std::clamp<int64_t>(band.getLatency() - dropped, 0, numFrames));
         dropped += skip;
-        std::vector<const float*> channels;
         float blockPeak = 0;
-        for (int i = 0; i < numChannels; ++i) {
-            channels.push_back(band.getOutput(i) + skip);
+        for (size_t i = 0; i < channels.size(); ++i) {
+            channels[i] = band.getOutput(int(i)) + skip;
             for (int k = 0; k < numFrames - skip; ++k)
-                blockPeak = std::max(blockPeak, std::abs(channels.back()[k]));
+                blockPeak = std::max(blockPeak, std::abs(channels[i][k]));
         }
         file.write(channels, numFrames - skip);
         written += numFrames - skip;
         peak = std::max(peak, blockPeak);
-
-        // After the last note its tail rings out.
         silentFor = blockPeak < 1e-4f ? silentFor + numFrames : 0;
-        if (frame >= songEnd && silentFor > arguments.rate / 4)
-            break;
         progress.show(std::min(1.0, double(frame) / double(songEnd)));
     }
-    file.finish();
-    band.stop();
-    progress.clear();
+    return {double(written) / arguments.rate, progress.getSeconds(), peak};
+}
 
-    const double length = double(written) / arguments.rate;
-    std::printf("%s: %.1f seconds, rendered %.0f times faster than real time, ", arguments.soundFile.c_str(), length,
-                length / progress.getSeconds());
-    if (peak > 0)
-        std::printf("peak %.1f dB%s\n", 20 * std::log10(peak), peak > 1 ? " (cut at 0)" : "");
+void render(const Arguments& arguments) {
+    const size_t numPlayers = std::max<size_t>(arguments.presets.size(), 1);
+    const Song song = arguments.midiFile.empty() ? Song::demo(numPlayers > 1) : Song::fromMidiFile(arguments.midiFile);
+    Band band(arguments.library,
+              {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .processLevel = vst2::levelOffline},
+              numPlayers);
+    const int numChannels = countFileChannels(band);
+    if (numChannels == 0)
+        throw HostError(arguments.library + " has no sound outputs");
+    const double longest = WavFile::getLongest(numChannels, arguments.rate) - longestTail;
+    if (!(song.getLength() < longest))
+        throw HostError(arguments.midiFile + " is too long: a sound file holds " + std::to_string(int(longest / 3600)) +
+                        " hours");
+    for (size_t i = 0; i < numPlayers; ++i)
+        setUp(band.getPlayer(i), arguments, i);
+    band.start();
+
+    WavFile file(arguments.soundFile, numChannels, arguments.rate);
+    const Rendering rendering = play(song, band, file, arguments);
+    file.finish();
+    std::printf("%s: %.1f seconds, rendered %.0f times faster than real time, ", arguments.soundFile.c_str(),
+                rendering.length, rendering.length / rendering.renderTime);
+    if (rendering.peak > 0)
+        std::printf("peak %.1f dB%s\n", 20 * std::log10(rendering.peak), rendering.peak > 1 ? " (cut at 0)" : "");
     else
         std::printf("silent\n");
 }

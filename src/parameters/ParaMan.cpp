@@ -4,7 +4,6 @@
 #include "circuit/EngineServices.h"
 #include "circuit/ModUsage.h"
 #include "foundation/Log.h"
-#include "foundation/ScopedValue.h"
 #include "foundation/Unicode.h"
 #include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
@@ -80,7 +79,12 @@ void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void*
 
 void AM_ParaMan::readModulePreset(int module, const char* text) {
     std::lock_guard guard(owner->getInstanceLock());
-    const ScopedValue selection(coreValues[k_SelectModule].integer, module);
+    struct Selection {
+        AM_ParaMan& manager;
+        const int before = manager.getCoreInteger(k_SelectModule);
+        ~Selection() { manager.setCoreInteger(k_SelectModule, before); }
+    } selection{*this};
+    setCoreInteger(k_SelectModule, module);
     readSetting(text, static_cast<int>(std::strlen(text)), k_Setting_Module);
 }
 
@@ -422,6 +426,10 @@ bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {
 }
 
 // --- Small operations
+
+void AM_ParaMan::setCoreInteger(AM_CoreParam which, int value) {
+    storeCell(coreValues[which].integer, value); // the host may be reading it
+}
 
 void AM_ParaMan::setPatchVersion(int version, bool quiet) {
     if (!quiet && context->patchVersion != version)

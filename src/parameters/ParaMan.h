@@ -131,9 +131,7 @@ public:
     int getCoreCapacity(AM_CoreParam which) const;
     void setCoreText(AM_CoreParam which, const char* text); // cuts, and clears the rest
     int getCoreInteger(AM_CoreParam which) const { return coreValues[which].integer; }
-    void setCoreInteger(AM_CoreParam which, int value) { // the host may be reading it
-        std::atomic_ref(coreValues[which].integer).store(value, std::memory_order_relaxed);
-    }
+    void setCoreInteger(AM_CoreParam which, int value);
     int prepareMeters();
     void refreshMeters(int frames);
     void refreshMeter(int index); // for one that also moves while nothing is rendered
@@ -142,7 +140,7 @@ public:
     void setParameterChangeListener(AM_ParameterChangeListener* listener);
     int getFirstCoreIndex() const; // own index of the first core parameter
 
-    // Presets (PresetWriter.cpp, PresetReader.cpp, PresetMeta.cpp)
+    // Presets (PresetWriter.cpp, PresetReader.cpp)
     using ParamReport = std::function<void(const char* piece)>;
     void createSetting(const ParamReport& report);
     std::string getStateText(const char* header) override;

@@ -41,6 +41,12 @@ std::optional<std::string> findProgramName(std::string_view state) {
     return name;
 }
 
+void describePin(VstPinProperties& pin, const char* format, const char* pluginName, int32_t number) {
+    AM_STD::sprintf(pin.label, format, pluginName, number);
+    pin.flags = vst2::pinActive | vst2::pinStereo;
+    AM_STD::sprintf(pin.shortLabel, "%s%c", std::string(pluginName).substr(0, 6), '0' + number);
+}
+
 void copyChannels(float* (&slots)[k_MaxHostChannels], float** channels, int32_t count) {
     for (int32_t i = 0; i < k_MaxHostChannels; ++i)
         slots[i] = i < count ? channels[i] : nullptr;
@@ -494,12 +500,9 @@ bool AM_VST_base::getInputProperties(int32_t index, VstPinProperties* properties
     const AM_ProcessDescription& description = *engine->getPluginDescription();
     if (index >= description.numInputs * description.channelsPerBus)
         return false;
-    if (!properties)
-        return true;
     const bool sideChain = description.numInputs == 2 && description.numOutputs == 1 && index == 2;
-    AM_STD::sprintf(properties->label, sideChain ? "%s External Sidechain" : "%s-In%d", description.pluginName, index);
-    properties->flags = vst2::pinActive | vst2::pinStereo;
-    AM_STD::sprintf(properties->shortLabel, "%s%c", std::string(description.pluginName).substr(0, 6), '0' + index);
+    if (properties)
+        describePin(*properties, sideChain ? "%s External Sidechain" : "%s-In%d", description.pluginName, index);
     return true;
 }
 
@@ -510,11 +513,8 @@ bool AM_VST_base::getOutputProperties(int32_t index, VstPinProperties* propertie
     const AM_ProcessDescription& description = *engine->getPluginDescription();
     if (index >= description.numOutputs * description.channelsPerBus)
         return false;
-    if (!properties)
-        return true;
-    AM_STD::sprintf(properties->label, "%s-Out%d", description.pluginName, index + 1);
-    properties->flags = vst2::pinActive | vst2::pinStereo;
-    AM_STD::sprintf(properties->shortLabel, "%s%c", std::string(description.pluginName).substr(0, 6), '1' + index);
+    if (properties)
+        describePin(*properties, "%s-Out%d", description.pluginName, index + 1);
     return true;
 }
 
