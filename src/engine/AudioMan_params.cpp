@@ -2,7 +2,7 @@
 
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
-#include "parameters/FindParameter.h"
+#include "model/FindParameter.h"
 #include "parameters/ParaMan.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/MidiAssignMap.h"
+#include "storage/MidiAssignMap.h"
 
 #include <array>
 #include <atomic>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/MidiAssignMap.h"
 #include "model/Object.h"
 #include "model/ProcessDescription.h"
 #include "storage/AudioPrefEnum.h"
+#include "storage/MidiAssignMap.h"
 
 #include <memory>
 #include <mutex>

@@ -3,8 +3,8 @@
 #include "circuit/EngineServices.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "model/FindParameter.h"
 #include "model/ProcessDescription.h"
-#include "parameters/FindParameter.h"
 #include "storage/FileObject.h"
 
 #include <algorithm>

@@ -211,3 +211,8 @@ void AM_PreferencesView::unregisterListenerToPreference(AM_PreferenceRecord* rec
     }
     std::erase(record->uiInfo.listeners, listener);
 }
+
+bool AM_PreferencesView::loadMidiAssignMap(AM_Filesystem& filesystem, const AM_FilePath& path,
+                                           AM_IParameterProvider& provider) {
+    return midiAssignMap.readFile(filesystem, path, provider);
+}

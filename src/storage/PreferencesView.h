@@ -1,12 +1,9 @@
 #pragma once
 
 #include "model/Object.h"
+#include "storage/MidiAssignMap.h"
 #include "storage/PreferenceListener.h"
 #include "storage/Preferences.h"
-
-#include <memory>
-
-class MidiAssignMap;
 
 /// The preferences of one product as its editors share them, and the defaults that its skin announces. Belongs to the
 /// GUI thread.
@@ -40,8 +37,9 @@ public:
     /// Appends the defaults to the text of a skin.
     void writeDefaults(std::string& skin) const;
 
-    /// The editors' copy of the product's MIDI assignments, made by the first who needs it.
-    std::shared_ptr<MidiAssignMap>& getMidiAssignMap() { return midiAssignMap; }
+    /// The editors' copy of the product's MIDI assignments.
+    MidiAssignMap& getMidiAssignMap() { return midiAssignMap; }
+    bool loadMidiAssignMap(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
 
     void setPreferenceUIInf(AM_PreferenceRecord* record, const AM_PreferenceDescription* description);
     void registerListenerToPreference(AM_PreferenceRecord* record, AM_View_IPreferenceListener* listener);
@@ -54,5 +52,5 @@ private:
     std::string author;
     bool authorChanged = false; // since the file was last read or written
     std::list<AM_PreferenceRecord> setupList, defaultsList;
-    std::shared_ptr<MidiAssignMap> midiAssignMap;
+    MidiAssignMap midiAssignMap;
 };

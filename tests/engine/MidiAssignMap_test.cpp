@@ -1,5 +1,6 @@
 #include "engine/Product.h"
 #include "storage/Filesystem.h"
+#include "storage/PreferencesView.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -57,6 +58,11 @@ BOOST_AUTO_TEST_CASE(a_file_is_read_and_written_whole) {
     BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine));
     BOOST_TEST(folders.read(file) == content);
     BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 2);
+
+    AM_PreferencesView* editors = AM_PreferencesView::getInstance("Test");
+    BOOST_TEST(editors->loadMidiAssignMap(*engine.getFilesystem(), path, engine));
+    BOOST_TEST((editors->getMidiAssignMap().getAssigns() == map.getAssigns()));
+    AM_PreferencesView::destroy(editors);
 
     map.setNumberOfMIDIassigns(0);
     BOOST_TEST(!map.writeFile(*engine.getFilesystem(), "/nowhere/map.txt", engine));

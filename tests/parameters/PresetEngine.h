@@ -1,6 +1,6 @@
 #pragma once
 
-#include "parameters/FindParameter.h"
+#include "model/FindParameter.h"
 #include "parameters/ParaMan.h"
 #include "support/SmallEngine.h"
 

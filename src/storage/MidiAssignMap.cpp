@@ -1,9 +1,9 @@
-#include "engine/MidiAssignMap.h"
+#include "storage/MidiAssignMap.h"
 
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "foundation/Unicode.h"
-#include "parameters/FindParameter.h"
+#include "model/FindParameter.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
