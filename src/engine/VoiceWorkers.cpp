@@ -101,12 +101,18 @@ void VoiceWorkers::render(const AM_ModuleEntry& entry, AM_ProcessContext& contex
     const int count = std::exchange(numJobs, 0);
     if (count == 0)
         return;
-    // The first voice is rendered here: that measures what a voice costs, and modules that run once for all
-    // voices have then run.
-    const auto before = std::chrono::steady_clock::now();
-    renderVoice(0, entry, context);
-    const std::chrono::duration<float, std::nano> cost = std::chrono::steady_clock::now() - before;
-    nanosecondsPerChunk += (cost.count() / jobs[0].numChunks - nanosecondsPerChunk) * 0.05f;
+    // The first voice is rendered here: modules that run once for all voices have then run. Now and then it also
+    // tells what a voice costs; reading the clock every time would cost more than it brings.
+    constexpr int callsPerMeasurement = 16;
+    if (count == 1 || ++callsSinceMeasurement < callsPerMeasurement) {
+        renderVoice(0, entry, context);
+    } else {
+        callsSinceMeasurement = 0;
+        const auto before = std::chrono::steady_clock::now();
+        renderVoice(0, entry, context);
+        const std::chrono::duration<float, std::nano> cost = std::chrono::steady_clock::now() - before;
+        nanosecondsPerChunk += (cost.count() / jobs[0].numChunks - nanosecondsPerChunk) * 0.25f;
+    }
     if (count == 1)
         return;
 

@@ -38,6 +38,7 @@ private:
     AM_VoiceCircuitMin& circuit;
     int rows;
     float nanosecondsPerChunk = 0; // of one voice, as measured
+    int callsSinceMeasurement = 0;
     std::array<Job, k_MaxVoices> jobs;
     int numJobs = 0;
     std::atomic<int> nextJob{0}; // those from here to the last but one are anybody's

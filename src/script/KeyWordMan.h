@@ -69,7 +69,7 @@ public:
     virtual float getFloat() = 0;
     virtual void setInt(int value) = 0;
     virtual void setFloat(float value) = 0;
-    virtual void* resolve() = 0; // the record or module it stands for now, null for none
+    virtual void* resolve() = 0; // the record or module behind it at present, null for none
 
     ValueType valueType = Float; // by which of the two the machine reads and writes it
 };
