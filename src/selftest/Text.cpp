@@ -5,6 +5,7 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -57,9 +58,9 @@ BOOST_AUTO_TEST_CASE(am_std_stdString_trimWhitespaces) {
         BOOST_CHECK_EQUAL(AM_STD::stdString_trimWhitespaces(input[i]), response[i]);
 
     std::vector<std::string> bulkResults = AM_STD::stdStringVector_trimWhitespaces(input, true, false);
-    BOOST_REQUIRE_EQUAL(bulkResults.size(), input.size());
-    for (size_t i = 0; i < bulkResults.size(); ++i)
-        BOOST_CHECK_EQUAL(bulkResults[i], response[i]);
+    // A missing or surplus text throws, which fails the case.
+    for (size_t i = 0; i < std::max(bulkResults.size(), response.size()); ++i)
+        BOOST_CHECK_EQUAL(bulkResults.at(i), response.at(i));
 
     bulkResults = AM_STD::stdStringVector_trimWhitespaces(input, true, true);
     BOOST_REQUIRE_EQUAL(bulkResults.size(), 4u);
