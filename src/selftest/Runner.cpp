@@ -5,6 +5,8 @@
 #define BOOST_TEST_NO_MAIN
 #include <boost/test/included/unit_test.hpp>
 
+#include <cstdlib>
+
 using namespace boost::unit_test;
 
 namespace {
@@ -130,6 +132,8 @@ BOOST_TEST_GLOBAL_CONFIGURATION(log_config);
 } // namespace
 
 int UnitTestMain(int argc, char** argv) {
+    // Colour codes would stand before the file name, where editors look for it. --color_output=yes brings them back.
+    setenv("BOOST_TEST_COLOR_OUTPUT", "no", 0);
     return unit_test_main(&init_unit_test_suite, argc, argv);
 }
 
