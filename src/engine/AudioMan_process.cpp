@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 #include "foundation/Sanitise.h"
 #include "foundation/ScopedValue.h"
+#include "model/NoteRates.h"
 #include "parameters/ParaMan.h"
 
 #include <algorithm>
@@ -299,11 +300,8 @@ AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames, double& nextBar) {
 
 /// The grid's steps come in pairs; the second one is late. Returns how far the swung position moves, in pairs.
 double AM_AudioMan::swing(double quarters, double seconds) {
-    static constexpr double stepsPerQuarter[] = {
-        16, 8, 4,   2,    1,     0.5,   0.25,     16 / 3.0, 8 / 3.0, 4 / 3.0,  2 / 3.0,  1 / 3.0,
-        6,  3, 1.5, 0.75, 0.375, 0.125, 1 / 12.0, 0.0625,   0.05,    1 / 24.0, 1 / 28.0, 0.03125};
-    const int base = std::clamp(context->swingBase, 0, static_cast<int>(std::size(stepsPerQuarter)) - 1);
-    const double pairsPerQuarter = stepsPerQuarter[base] / 2;
+    const int base = std::clamp(context->swingBase, 0, static_cast<int>(std::size(k_NoteRates)) - 1);
+    const double pairsPerQuarter = k_NoteRates[base] / 2;
     double origin = 0;
     if (context->swingSync) {
         const double pairsBeforeOrigin = (context->swingOrigin - context->songPosition) * pairsPerQuarter;

@@ -1,11 +1,9 @@
 #include "parameters/CoreParameters.h"
 
+#include "model/NoteRates.h"
+
 namespace {
 
-const AM_ValueName swingBases[] = {{"1/64"},      {"1/32"},     {"1/16"},     {"1/8"},      {"1/4"},      {"1/2"},
-                                   {"1/1"},       {"1/32 dot"}, {"1/16 dot"}, {"1/8 dot"},  {"1/4 dot"},  {"1/2 dot"},
-                                   {"1/16 trip"}, {"1/8 trip"}, {"1/4 trip"}, {"1/2 trip"}, {"1/1 trip"}, {"2/1"},
-                                   {"3/1"},       {"4/1"},      {"5/1"},      {"6/1"},      {"7/1"},      {"8/1"}};
 const AM_ValueName patchFormats[] = {{"native"}, {"v2o"}, {"v2o extended"}};
 const AM_ValueName patchCompressions[] = {{"all modules"}, {"active only"}};
 const AM_ValueName channelLayouts[] = {{"auto/surround"}, {"multichannel"}, {"stereo 1+2"}, {"stereo 3+4"},
@@ -26,7 +24,7 @@ AM_ParamInfo row(const char* shortName, const char* name, int type, float min, f
 // clang-format off
 const AM_CoreParameter k_CoreParameters[43] = {
     // short id   long name                kind  min   max  default  flags
-    {row("SBase",   "SwingBase",            0,     0,   23,    4, 0),          swingBases},
+    {row("SBase",   "SwingBase",            0,     0,   23,    4, 0),          k_NoteRateNames},
     {row("Swing",   "Swing",                1,     0,  100,    0, 0xB),        {}},
     {row("SLite",   "Swing Light",          3,     0,    1,    0, 0),          {}},
     {row("STrig",   "SwingTrigger",         0,     0,    1,    1, 0),          {}},
