@@ -1,5 +1,7 @@
 #include "parameters/BinaryCodec.h"
 
+#include "foundation/Text.h"
+
 #include <algorithm>
 #include <array>
 #include <cstdint>
@@ -8,6 +10,8 @@
 #include <numeric>
 #include <unordered_map>
 #include <vector>
+
+using AM_STD::isDigit;
 
 namespace {
 
@@ -150,9 +154,6 @@ void writeBody(Writer& writer, const unsigned char* data, std::size_t n,
 
 bool isNibble(char c) {
     return c >= 'a' && c <= 'p';
-}
-bool isDigit(char c) {
-    return c >= '0' && c <= '9';
 }
 bool isBlank(char c) {
     return static_cast<unsigned char>(c) <= 0x20;
