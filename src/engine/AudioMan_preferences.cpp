@@ -16,6 +16,16 @@ namespace {
 
 constexpr const char* defaultPreset = "/patches/default.v2o";
 
+/// Set until the end of the scope, however that is left.
+struct ReaderFlag {
+    explicit ReaderFlag(AM_ParaMan& manager) : manager(manager) { manager.setReaderFlag(true); }
+    ~ReaderFlag() { manager.setReaderFlag(false); }
+    ReaderFlag(const ReaderFlag&) = delete;
+    ReaderFlag& operator=(const ReaderFlag&) = delete;
+
+    AM_ParaMan& manager;
+};
+
 } // namespace
 
 AM_InstanceRec::~AM_InstanceRec() {
@@ -59,9 +69,8 @@ void AM_AudioMan::loadPreferences() {
         debugLog("NO CParamTable in INSTANCE REC");
     refreshState();
     if (filesystem->exists(defaultPreset)) {
-        paraMan->setReaderFlag(true);
+        const ReaderFlag flag(*paraMan);
         loadPreset(defaultPreset);
-        paraMan->setReaderFlag(false);
     }
 }
 
