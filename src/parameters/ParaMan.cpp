@@ -297,6 +297,7 @@ void AM_ParaMan::growCoreText(AM_CoreParam which, int capacity) {
         outgrownTexts.push_back(std::move(buffer.text));
     buffer.text = std::make_unique<char[]>(capacity + 16); // spare bytes for readers that round up
     buffer.capacity = capacity;
+    setParamPointer(getFirstParameterIndex() + getFirstCoreIndex() + which, buffer.text.get());
 }
 
 void AM_ParaMan::setTextBufferSizes(int author, int description, int usage, int categories, int features,

@@ -179,6 +179,12 @@ BOOST_AUTO_TEST_CASE(whatever_users_enter_comes_back) {
             BOOST_TEST((plain.empty() || third.paraMan->getStateText(header.c_str()) == written), text);
         }
     }
+
+    const std::string longText(2000, 'x');
+    Synth synth;
+    const int description = synth.info("PCore", "MetaD").ParamID;
+    synth.read("#pgm=x\n/*@meta\n\nDescription:\n'" + longText + "'\n\n*/\n\n#AM=Quillane\n", k_Setting_HostProject);
+    BOOST_TEST(static_cast<const char*>(synth.paraMan->getParamPointer(description)) == longText);
 }
 
 BOOST_AUTO_TEST_CASE(values_by_line) {
