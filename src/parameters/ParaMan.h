@@ -156,6 +156,8 @@ public:
     int getReadPosition() const { return readPosition; }
     void setReadPosition(int position) { readPosition = position; }
     void setReaderFlag(bool on) { readerFlag = on; }
+    void setClientData(int64_t data) { clientData = data; }
+    int64_t getClientData() const { return clientData; }
     int getStateInfoLevel() const { return stateInfoLevel; }
     bool isRestoringValues() const { return stateInfoLevel >= 0 || immediateMark; }
 
@@ -277,6 +279,7 @@ private:
     bool immediateMark = false;
     int readPosition = 0;
     bool readerFlag = false;
+    int64_t clientData = 0; // the caller's own
     int currentModule = -1;
     std::shared_ptr<ParamKeyWords> keyWords;
 };
