@@ -532,6 +532,7 @@ bool AM_VST_base::setSpeakerArrangement(const VstSpeakerArrangement* input, cons
         matchArrangement(own, accepted ? wanted : *allocateArrangement(description.channelsPerBus));
         return accepted;
     };
+    const std::lock_guard lock(engine->getInstanceLock()); // hosts may call from several threads
     const int32_t mostInputs = description.numInputs * description.channelsPerBus;
     const bool inputTaken = take(*inputArrangement, *input, 0, mostInputs);
     const bool outputTaken = take(*outputArrangement, *output, 1, description.channelsPerBus);
