@@ -1,22 +1,37 @@
-# One static library per folder of src/, one test program per folder of tests/, and the product itself.
+# One static library per listed folder of src/, one test program per folder of tests/, and the product itself.
+# Names of targets have _ for /: editor/core is quillane_editor_core, its tests are test_editor_core.
+
+# Debian's libraries that a folder needs; whoever uses the folder gets them as well.
+set(librariesOf_platform X11)
+set(librariesOf_nks gig)
+set(librariesOf_editor_graphics aggfontfreetype_pic agg_pic freetype png)
+set(headersOf_editor_graphics /usr/include/agg2 /usr/include/freetype2)
 
 set(folderTargets "")
 set(usableTargets "")
+set(libraries "")
 foreach(folder IN LISTS QUILLANE_FOLDERS)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
+  # A folder that is listed itself doesn't belong to the one around it.
+  foreach(inner IN LISTS QUILLANE_FOLDERS)
+    if(inner MATCHES "^${folder}/")
+      list(FILTER sources EXCLUDE REGEX "/src/${inner}/")
+    endif()
+  endforeach()
   if(NOT sources)
     continue()
   endif()
-  set(target quillane_${folder})
+  string(REPLACE / _ name ${folder})
+  set(target quillane_${name})
   add_library(${target} STATIC ${sources})
   target_include_directories(${target} PUBLIC ${CMAKE_SOURCE_DIR}/src)
-  target_link_libraries(${target} PUBLIC ${usableTargets} Threads::Threads ${CMAKE_DL_LIBS})
+  target_include_directories(${target} SYSTEM PUBLIC ${headersOf_${name}})
+  target_link_libraries(${target} PUBLIC ${usableTargets} ${librariesOf_${name}} Threads::Threads ${CMAKE_DL_LIBS})
+  list(PREPEND libraries ${librariesOf_${name}})
   # The nearest folder first: that is the order in which the linker resolves static libraries.
   list(PREPEND usableTargets ${target})
   list(APPEND folderTargets ${target})
 endforeach()
-
-target_link_libraries(quillane_nks PUBLIC gig)
 
 # The product: every folder whole, and only its exports visible.
 file(CONFIGURE OUTPUT product.cpp CONTENT "") # leaves an equal file alone, so nothing is linked again
@@ -28,7 +43,7 @@ foreach(target IN LISTS folderTargets)
   add_dependencies(Quillane ${target})
 endforeach()
 target_link_libraries(Quillane PRIVATE
-  -Wl,--whole-archive ${wholeFolders} -Wl,--no-whole-archive gig Threads::Threads ${CMAKE_DL_LIBS})
+  -Wl,--whole-archive ${wholeFolders} -Wl,--no-whole-archive ${libraries} Threads::Threads ${CMAKE_DL_LIBS})
 target_link_options(Quillane PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
 set_property(TARGET Quillane PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
 if(NOT QUILLANE_SANITIZE)
@@ -56,14 +71,15 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
   if(NOT sources)
     continue()
   endif()
-  add_executable(test_${folder} ${sources} $<TARGET_OBJECTS:test_main>)
-  target_include_directories(test_${folder} PRIVATE ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR}/src)
-  target_compile_definitions(test_${folder} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}")
+  string(REPLACE / _ name ${folder})
+  add_executable(test_${name} ${sources} $<TARGET_OBJECTS:test_main>)
+  target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR}/src)
+  target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}")
   if(folder STREQUAL "plugin")
     # Loads the built library as a host does, so it links none of it.
-    target_link_libraries(test_${folder} PRIVATE plugin_host)
-    target_compile_definitions(test_${folder} PRIVATE QUILLANE_LIBRARY="$<TARGET_FILE:Quillane>")
-    add_dependencies(test_${folder} Quillane)
+    target_link_libraries(test_${name} PRIVATE plugin_host)
+    target_compile_definitions(test_${name} PRIVATE QUILLANE_LIBRARY="$<TARGET_FILE:Quillane>")
+    add_dependencies(test_${name} Quillane)
   elseif(folder STREQUAL "host")
     # An instrument of a few lines, loaded like any other.
     add_library(test_sine MODULE tests/support/SinePlugin.cpp)
@@ -73,7 +89,7 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
       HOST_PROGRAM="$<TARGET_FILE:quillane-host>" SINE_LIBRARY="$<TARGET_FILE:test_sine>")
     add_dependencies(test_host quillane-host test_sine)
   else()
-    target_link_libraries(test_${folder} PRIVATE quillane_${folder} plugin_host)
+    target_link_libraries(test_${name} PRIVATE quillane_${name} plugin_host)
   endif()
 endforeach()
 
