@@ -88,6 +88,9 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
     target_compile_definitions(test_host PRIVATE
       HOST_PROGRAM="$<TARGET_FILE:quillane-host>" SINE_LIBRARY="$<TARGET_FILE:test_sine>")
     add_dependencies(test_host quillane-host test_sine)
+  elseif(folder MATCHES "^editor/" AND NOT folder STREQUAL "editor/graphics" AND TARGET quillane_editor)
+    # Controls are tested in a complete editor.
+    target_link_libraries(test_${name} PRIVATE quillane_editor plugin_host)
   else()
     target_link_libraries(test_${name} PRIVATE quillane_${name} plugin_host)
   endif()
