@@ -1,0 +1,110 @@
+#pragma once
+
+#include "bridge/ParameterValue.h"
+#include "editor/graphics/ControlRef.h"
+#include "editor/graphics/GuiObject.h"
+#include "editor/graphics/Rect.h"
+
+#include <memory>
+#include <string>
+
+class AM_ViewControl;
+class AM_ViewMan;
+struct AM_ParamInfo;
+
+/// One change that can be taken back and brought again. The further changes of the same gesture are its children.
+class AM_UndoObject : public AM_GuiObject {
+public:
+    explicit AM_UndoObject(const char* name);
+
+    virtual void begin() {}
+    virtual bool end() { return false; } // records the state after the change; true when something has changed
+    virtual void undo() {}
+    virtual void redo() {}
+
+    AM_UndoObject* getFirstStep() const { return static_cast<AM_UndoObject*>(getFirstChild()); }
+    AM_UndoObject* getNextStep() const { return static_cast<AM_UndoObject*>(getNext()); }
+
+    bool done = true; // false while it is taken back
+};
+
+/// Walks over a step and its children; with `alone` false over its later siblings too.
+void beginAll(AM_UndoObject& step, bool alone);
+bool endAll(AM_UndoObject& step, bool alone); // true when any of them has changed something
+void undoAll(AM_UndoObject& step, bool alone);
+void redoAll(AM_UndoObject& step, bool alone);
+
+AM_UndoObject* lastDone(AM_UndoObject* first);    // what undo takes back
+AM_UndoObject* firstUndone(AM_UndoObject* first); // what redo brings again
+
+/// The whole state of the plug-in with the preset's name.
+class AM_ViewControl_StateUndo final : public AM_UndoObject {
+public:
+    AM_ViewControl_StateUndo(AM_ViewMan* viewMan, const char* name, AM_ViewControl* control);
+
+    bool end() override;
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+
+private:
+    struct State {
+        std::string text, displayName, extension;
+    };
+    void captureState(State& state) const;
+    void apply(const State& state) const;
+
+    AM_ViewMan* viewMan;
+    ControlRef<AM_ViewControl> control;
+    State before, after;
+};
+
+/// The value of one parameter.
+class AM_ViewControl_ParameterUndo final : public AM_UndoObject {
+public:
+    AM_ViewControl_ParameterUndo(AM_ViewMan* viewMan, const char* name, const AM_ParamInfo& parameter,
+                                 AM_ViewControl* control);
+
+    bool end() override;
+    void undo() override { send(oldValue); }
+    void redo() override { send(newValue); }
+
+private:
+    void send(const AM_ParameterValue& value) const;
+
+    AM_ViewMan* viewMan;
+    const AM_ParamInfo& parameter;
+    ControlRef<AM_ViewControl> control;
+    AM_ParameterValue oldValue, newValue;
+};
+
+/// Where a control stands and how large it is.
+class AM_ViewControl_BoundsUndo final : public AM_UndoObject {
+public:
+    AM_ViewControl_BoundsUndo(AM_ViewControl& control, const char* name, bool resize);
+
+    bool end() override;
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+
+private:
+    void apply(const AM_Rect& bounds) const;
+
+    ControlRef<AM_ViewControl> control;
+    AM_Rect before, after = {};
+    bool resize; // false: only the place is restored, and the children go along
+};
+
+/// A deleted control. The step owns it while it is out of the tree.
+class AM_ViewControl_DeleteUndo final : public AM_UndoObject {
+public:
+    AM_ViewControl_DeleteUndo(AM_ViewControl& control, const char* name);
+    ~AM_ViewControl_DeleteUndo() override;
+
+    bool end() override;
+    void undo() override;
+    void redo() override { end(); }
+
+private:
+    ControlRef<AM_ViewControl> control, parent, previous, next;
+    std::unique_ptr<AM_ViewControl> removed;
+};
