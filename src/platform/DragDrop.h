@@ -21,9 +21,10 @@ class DragDrop {
 public:
     virtual ~DragDrop() = default;
 
-    /// Call it while a button is held: the drag lasts until its release. Returns at once; the end is told by
-    /// WindowClient::dragFinished. No other window hears of the drag before the pointer has moved 5 pixels.
-    virtual void doDragDrop(AM_DragDropType type, std::string_view data) = 0;
+    /// Call it while a button is held: the drag lasts until its release. Returns at once; WindowClient::dragFinished
+    /// tells the end. `file` is the path of a file with the same content, offered to other programs; or empty. No other
+    /// window hears of the drag before the pointer has moved 5 pixels.
+    virtual void doDragDrop(AM_DragDropType type, std::string_view data, const std::string& file) = 0;
     virtual bool isDragging() const = 0;
     virtual void cancel() = 0;
 };

@@ -32,9 +32,11 @@ public:
     /// Comes every 25 ms, or as often as the host gives us time.
     virtual void tick() = 0;
 
-    /// AM_DragDropType_None says that the drag has left. The answer tells whether a drop here would be taken.
-    virtual bool dragOver(float x, float y, int modifiers, int type) = 0;
+    /// Something is dragged over the window. AM_DragDropType_None at (-1, -1) says that it has left.
+    virtual void dragOver(float x, float y, int modifiers, int type) = 0;
     virtual void drop(float x, float y, int modifiers, int type, std::string_view data) = 0;
+    /// Of several files only the first comes.
+    virtual void dropFile(float x, float y, int modifiers, const std::string& path) = 0;
     /// A drag that began here is over. The distance is how far the pointer went, in pixels.
     virtual void dragFinished(float distance) = 0;
 
