@@ -1,0 +1,454 @@
+#pragma once
+
+#include "bridge/EditorClient.h"
+#include "editor/core/ControlTypeInfo.h"
+#include "editor/core/Gesture.h"
+#include "editor/core/Protocol.h"
+#include "editor/graphics/ControlRef.h"
+#include "editor/graphics/GraphicsOwner.h"
+#include "editor/graphics/Rect.h"
+#include "model/Object.h"
+#include "model/ProcessDescription.h"
+#include "parameters/ValueToString.h"
+#include "platform/DragDrop.h"
+#include "platform/Input.h"
+#include "storage/PreferenceListener.h"
+#include "storage/PreferencesStorage.h"
+
+#include <array>
+#include <chrono>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class AM_Colour;
+class AM_Context;
+class AM_Filesystem;
+class AM_Graphic;
+class AM_ParameterValue;
+class AM_PreferencesView;
+class AM_RootView;
+class AM_UndoObject;
+class AM_View_IModalMessageBox;
+class AM_View_Interface;
+class AM_ViewControl;
+class Desktop;
+class OverlayStack;
+class SkinReader;
+struct AM_MenuItem;
+struct AM_TextInput;
+struct AM_ViewInstanceRecord;
+struct PopupMenu;
+
+/// A line for the info display: 0 the value being edited, 1 what edit mode and shapes tell.
+struct AM_InfoRecord {
+    std::string owner; // name of the module or control
+    std::string title;
+    std::string info;
+    int state = 0;
+};
+
+/// A skin that can be chosen.
+struct AM_SkinScript {
+    std::string path; // full for themes, otherwise relative to the scripts folder
+    std::string name;
+    int themeIndex = 0; // 0 for the product's own
+    bool hasEditorSetup = false;
+};
+
+/// The places that setPath and getPath know, as UTF-8 paths with '/'.
+enum AM_ViewPath {
+    AM_ViewPath_Scripts = 3, // the folders end with '/'
+    AM_ViewPath_Images,
+    AM_ViewPath_Fonts,
+    AM_ViewPath_Skin,
+    AM_ViewPath_EditorSetup,
+    AM_ViewPath_PreferencesMenu,
+    AM_ViewPath_Inject,
+    Num_AM_ViewPaths
+};
+
+/// One open editor: it owns the controls, colours and graphics of its skin, draws them, brings them what the user does,
+/// and speaks to the instrument through the view interface. Belongs to the thread on which the host opened it.
+class AM_ViewMan : public AM_Object,
+                   public GraphicsOwner,
+                   public EditorClient,
+                   public AM_ValueDisplay,
+                   public AM_View_IPreferenceListener {
+public:
+    AM_ViewMan(AM_View_Interface& viewInterface, const EditorTypes& types);
+    ~AM_ViewMan() override;
+
+    // --- Set-up: setDesktop, setProcessDescription and the paths come before initialize
+    void setDesktop(Desktop* desktop); // null once it is gone
+    Desktop* getDesktop() const { return desktop; }
+    void setProcessDescription(const AM_ProcessDescription& description);
+    const AM_ProcessDescription& getProcessDescription() const { return pluginDescription; }
+    void setPath(int index, std::string_view path);
+    const std::string& getPath(int index) const;
+    /// Loads the skin. The bounds get the editor's size in pixels.
+    void initialize(AM_Rect& bounds);
+
+    const char* getName() const override { return "ViewMan"; }
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
+    AM_View_Interface* getInterface() const { return &viewInterface; }
+    AM_Filesystem* getFilesystem() const { return filesystem.get(); }
+    static int getNumInstances();
+    AM_ViewInstanceRecord& getInstanceRecord(); // what the editors of a product share
+
+    // --- AM_ValueDisplay
+    AM_IParameterProvider* getParameterProvider() override;
+    bool wantsFineDisplay() override;
+
+    // --- Values: the one way in which controls change parameters
+    /// Belongs to the open gesture. Without one the host hears begin, value and end, and there is no undo step.
+    void setParameter(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
+    Gesture& getGesture() { return gesture; }
+
+    // --- The 25 ms tick
+    void handleTimer();
+    void requestInterfaceUpdate() { resendAllRequested = true; }
+    bool isInterfaceUpdatePending() const { return resendAllRequested; }
+    void scheduleModulatorActivityUpdate(bool flag);
+    void addPresetSteps(int steps) { pendingPresetSteps += steps; } // one a tick, below 0 backwards
+    /// Before their next use the chains are built anew.
+    void requestTimerChainUpdate() { timerChainValid = false; }
+    void updateTimerChain() { timerChainValid = false; }
+    void updateDisplayChain() { displayChainValid = false; }
+
+    // --- Controls, colours and graphics
+    AM_ViewControl* getRootControl() const { return rootControl.get(); } // "editRootControl", around everything
+    AM_ViewControl* getEditRootControl() const;                          // "root", around the skin
+    AM_RootView* getRootView() const { return rootView; }
+    std::unique_ptr<AM_ViewControl> createControl(std::string_view typeName, const AM_Rect* bounds = nullptr);
+    std::span<const AM_ControlTypeInfo* const> getControlTypeList() const { return types.controls; }
+    void registerControl(AM_ViewControl* control); // called when one joins the tree
+    AM_ViewControl* findControl(std::string_view name) const;
+    AM_ViewControl* getModalBlockerPane(); // made when there is none; null before there is a skin
+
+    void addGraphic(std::unique_ptr<AM_Graphic> graphic);
+    AM_Graphic* getFirstGraphic() const { return graphics.get(); }
+    AM_Graphic* findGraphicInTheme(std::string_view name, int themeIndex) const;
+    AM_Graphic* findGraphic(std::string_view name) const override; // of this theme, else of the product
+    void addColour(std::unique_ptr<AM_Colour> colour);
+    AM_Colour* getFirstColour() const { return colours.get(); }
+    AM_Colour* findColour(std::string_view name) const override;
+    std::unique_ptr<AM_Graphic> createGraphic(const std::string& path, std::string_view name, int themeIndex);
+    int nextObjectId() override { return ++lastObjectId; }
+
+    void registerValueToString(std::unique_ptr<AM_ValueToStringObject> converter);
+    AM_ValueToStringObject* getValueToString(std::string_view name) const;
+    AM_ValueToStringObject* getFirstValueToString() const { return valueToStringRoot.get(); } // then getNext
+
+    // --- Mouse, wheel, drops and keys. Points come in pixels of the window.
+    bool handleMouseDown(AM_Point point, int modifiers, uint32_t milliseconds); // true: the pointer is ours until the
+                                                                                // release
+    void handleMouseDrag(AM_Point point);                                       // every move, also without a button
+    void handleMouseUp(AM_Point point);
+    void handleDoubleClick(AM_Point point, int modifiers);
+    void handleMouseWheel(AM_Point point, int modifiers, float steps);
+    bool handleKeyPress(const platform::KeyPress& press);  // false gives the key back to the host
+    bool handleKeyEvent(int characterCode, int modifiers); // AM_Key
+    bool sendKeyToKeyControl(int key, int modifiers);
+    bool handleDragOver(AM_Point point, int modifiers, int type); // AM_DragDropType_None when it leaves
+    bool handleDrop(AM_Point point, int modifiers, int type, std::string_view data);
+    void handleDragFinished(float distance);
+    void handleClipboardText(std::string_view text);
+    /// Drags data of the control out of the editor. This ends the press; the control hears mouseDragDropFinished.
+    bool startDrag(AM_ViewControl* control, AM_DragDropType type, std::string_view data);
+    /// The control's wheel gesture ends when it isn't asked for again for half a second.
+    void deferCall(AM_ViewControl* control);
+    /// Ends whatever the user is in the middle of, as its normal end would.
+    void endInput();
+
+    void setViewOrigin(float x, float y);
+    AM_ViewControl* unscalePoint(AM_Point& point); // to GUI units, and who is there
+    bool isKeyControlEnabled();
+    void setKeyControlEnabled(bool on);
+    void setActiveControl(AM_ViewControl* control);
+    AM_ViewControl* getActiveControl() const { return activeControl.get(); }
+    const AM_ParamInfo* getLastTouchedParameter() const { return lastTouchedParameter; }
+    int getTouchCount() const { return touchCount; }
+
+    OverlayStack& getOverlays() { return *overlays; } // menus, text entry and questions: they get all input first
+
+    // --- Drawing
+    AM_Context* getContext() const { return context.get(); }
+    std::unique_ptr<AM_Context> createOffscreenContext(const AM_Rect& bounds) const override;
+    void addDirtyRect(const AM_Rect* rect = nullptr); // everything without one
+    void draw(const AM_Rect* rect = nullptr);         // what is dirty without one
+    void invalidate();
+    void presentArea(const WindowArea& area); // pixels that the window has lost
+    void setInvalidateLimit(const AM_Rect* rect);
+    void setExcludedRect(const AM_Rect* rect);
+    void setGuiScale(float scale);
+    float getGuiScale() const { return guiScale; }
+    float getInverseGuiScale() const { return inverseGuiScale; }
+    void setGraphicsGamma(int index);
+    int getGraphicsGamma() override;
+    void setGraphicsValue(float value);
+    AM_Rect getBounds() const; // of the whole editor in GUI units
+
+    /// Controls with an order level of their own, painted above the others.
+    void addToControlOrder(AM_ViewControl* control, bool insert = true, bool extra = false);
+    bool removeFromControlOrder(AM_ViewControl* control);
+    int getControlOrder(const AM_ViewControl* control) const; // -1 when it isn't among them
+    void suspendOrderedControls(bool on);
+
+    AM_InfoRecord& getInfo(int index) { return infoRecords[index & 1]; }
+    void showInfo(int index, int state); // tells the info displays of the record
+    void showInfo(int index, int state, std::string_view owner, std::string_view title, std::string_view info) override;
+    void announcePresetName() override;
+
+    // --- Skins
+    void parseSetup(std::string_view text, bool editMode);
+    void saveSetup();
+    void saveSetupAs(AM_ViewControl* control);
+    void setViewProperty(std::string_view name, int id, std::string_view value);
+    void clearSetup();
+    void loadSetup(std::string_view fileName); // "default" is the user's choice
+    void loadSetupFile(const std::string& path, bool editMode, std::string_view placeholder = {});
+    /// "*placeholder*" in the text becomes the name.
+    void attachToPlaceholder(std::string_view text, bool editMode, std::string_view name);
+    void loadInjectScript(bool editMode, std::string_view placeholder);
+    void createBuiltInColours();
+    void showBuiltInMessagePane(std::string_view message, bool centre);
+    void createGenericControls(AM_ViewControl* parent, int moduleIndex);
+
+    void addScript(std::string_view path, std::string_view name, int themeIndex, bool hasEditorSetup);
+    const AM_SkinScript* getScript(int position) const; // null beyond the list
+    const std::vector<AM_SkinScript>& getScripts() const { return scripts; }
+    const AM_SkinScript* findCurrentScript() const;
+    bool findScriptNameByPath(std::string_view path, std::string& name) const;
+    void scanThemes();
+    void scanImages(const std::string& folder, int themeIndex);
+    int getDefaultSkinName(std::string& path); // the theme index
+    bool readDefaultSetupName(std::string& name);
+    void scheduleThemeLoad(int position); // on the next tick
+    void loadDefaultTheme(int position);
+    void saveDefaultTheme();
+    int getCurrentThemeIndex() const override { return currentThemeIndex; }
+    const std::string& getSkinName() const { return skinName; } // path of the skin's file
+    static std::string getFileNameFromPath(std::string_view path);
+
+    // --- Edit mode
+    bool isEditorEnabled() const { return editorEnabled; }
+    bool isEditMode() const override { return editMode; }
+    void setEditMode(bool on);
+    bool isConstructionHistoryOn() const;
+    void setConstructionHistory(bool on) { constructionHistory = on; }
+    bool isLiveScale() const { return liveScale; }
+    void setLiveScale(bool on) { liveScale = on; }
+    bool isFirstClick() const { return firstClick; }
+    void setFirstClick(bool on) { firstClick = on; }
+    bool isCloneLinked() const { return cloneLinked; }
+    int getGlobalEditOption() const { return globalEditOption; }
+    void setGlobalEditOption(int option) { globalEditOption = option; }
+    const std::vector<ControlRef<AM_ViewControl>>& getSelection() const { return selection; }
+    AM_ViewControl* getSelectedControl() const; // the first
+    bool hasMultipleSelection() const { return selection.size() > 1; }
+    void selectControlForEdit(AM_ViewControl* control, bool select);
+    /// Looks again which controls are selected. With `only`, just that one is, or none for "root".
+    void collectSelection(AM_ViewControl* only = nullptr);
+
+    // --- Menus and commands
+    void beginMenu(AM_ViewControl* owner, AM_Point point, int code = k_PlayMenu);
+    int addMenuItem(int menu, int command, std::string_view text, std::string_view shortcut = {}, unsigned flags = 0,
+                    void* data = nullptr); // answers the item's number
+    int addSubMenu(int menu, std::string_view text, std::string_view shortcut = {});
+    void sortMenus();
+    /// Returns at once, false. The choice comes to the owner's handleMenuCommand.
+    bool showPopupMenu();
+    bool dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int code, int chosen, const AM_MenuItem& item);
+    void endMenu();
+    void addCommandMenuItems(int menu, int command);
+    void handleCommand(int code, std::string_view text = {}, void* extra = nullptr); // fourCharacters
+    void addImageMenuItems(int menu, int command);
+    static int getNumImageCategories();
+    static int findImageCategory(std::string_view name);
+    static const char* getImageCategoryName(int index);
+    void setHighlightedName(std::string_view name);
+
+    // --- MIDI learn. Parameters are indexes.
+    void clearMidiLearnTargets();
+    void setMidiLearnTarget(int parameter);
+    bool isMidiLearnTarget(int parameter) const;
+    void cancelMidiLearn();
+    void startMidiLearn(int parameter);
+    void addMidiLearnTarget(int parameter);
+    void unlearnMidi(int parameter);
+    void clearAllMidiAssignments();
+    bool hasMidiLearnPane() const;
+    bool loadMidiAssignMap();
+
+    // --- Undo
+    /// The step joins those of the open gesture. Null is allowed.
+    void addUndoObject(std::unique_ptr<AM_UndoObject> step);
+    void validateUndo(); // closes the open step
+    void undo();
+    void redo();
+    void flushUndoHistory();
+    void updateUndoButtons();
+    bool isUndoOpen() const override;
+
+    // --- Text entry, questions, message boxes
+    /// The control gets AM_Message_TextInputEnded once, with the tag and the text.
+    void startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag, bool severalLines);
+    void abortTextInput();
+    void openSavePresetDialog(const char* module);
+    /// 0 leaves the file alone, 1 keeps a copy of it, 2 overwrites it.
+    void askOverwritePreset(std::string_view name, std::function<void(int)> answer) override;
+    void queueMessageBox(std::unique_ptr<AM_View_IModalMessageBox> box);
+    AM_View_IModalMessageBox* getCurrentMessageBox() const { return currentMessageBox.get(); }
+
+    // --- Preferences
+    AM_IPreferencesStorage& getPreferencesStorage() { return preferencesStorage; } // its setPreference notifies
+    void setPreference(const char* group, const char* key, const char* value, int id, int type, bool store);
+    void setPreferenceGUIInfo(const char* group, const char* key, int id, const AM_PreferenceDescription& entry);
+    void registerPreferenceListener(const char* group, const char* key, int id, AM_View_IPreferenceListener* listener);
+    void unregisterPreferenceListener(const char* group, const char* key, int id,
+                                      AM_View_IPreferenceListener* listener);
+    AM_PreferencesView* getPreferencesView();
+    /// What isn't stored yet is stored with the default.
+    int getIntPreference(const char* group, const char* key, int id, int defaultValue, int type);
+    float getFloatPreference(const char* group, const char* key, int id, float defaultValue, int type);
+    std::string getStringPreference(const char* group, const char* key, int id, const char* defaultValue, int type);
+    const char* getAuthor();
+    void loadDefaults();
+    void readDefaultSkin();
+    void showPreferencesPane();
+    void unregisterViewsPreferenceListeners();
+    void receiveCom(const char* subject, const char* body) override;
+
+    void collectPreferences(std::vector<AM_PreferenceDescription>& list) override;
+    void notifyPreferenceChanged(const char* key, const char* value) override;
+    bool listensToPreference(const char* key) override;
+
+private:
+    friend class SkinReader;
+
+    using ControlList = std::vector<ControlRef<AM_ViewControl>>;
+
+    /// What reads the preferences file writes here.
+    struct PreferencesStorage final : AM_IPreferencesStorage {
+        explicit PreferencesStorage(AM_ViewMan& viewMan) : viewMan(viewMan) {}
+        void setPreference(const char* group, const char* key, const char* value, int id, int kind,
+                           bool store) override;
+        const char* getPreference(const char* group, const char* key, int id) override;
+        void setAuthor(const char* text) override;
+        AM_ViewMan& viewMan;
+    };
+
+    void layOutSkin(AM_Rect* bounds);
+    void readGuiScale();
+    void collectChain(AM_ViewControl* control, int typeFlag, bool alsoInEditMode, ControlList& chain) const;
+    const ControlList& getDisplayChain();
+    void runTimerChain();
+
+    AM_Point toGui(AM_Point point) const;
+    AM_ViewControl* getControlAt(AM_Point point) const;
+    bool pressInEditMode(AM_Point point, int modifiers, bool& answer);
+    void endWheelGesture();
+    bool handleEditorKey(int characterCode, int modifiers);
+    void togglePane(const char* name, const char* found, const char* missing);
+    bool navigate(int characterCode);
+    AM_ViewControl* findNearestControl(const AM_Rect& area) const;
+
+    AM_Rect toWholePixels(const AM_Rect& rect) const;
+    void paint(const AM_Rect& rect, bool pushesClip, bool withEditOverlays);
+    void paintAroundExcluded(const AM_Rect& rect, bool withEditOverlays);
+
+    AM_View_Interface& viewInterface;
+    EditorTypes types;
+    Desktop* desktop = nullptr;
+    AM_ProcessDescription pluginDescription;
+    std::shared_ptr<AM_Filesystem> filesystem;
+    std::array<std::string, Num_AM_ViewPaths> paths;
+    std::chrono::steady_clock::time_point startTime;
+    int lastObjectId = 0;
+    int uiOpenCount = 0;        // editors opened before this one, as the engine counts them
+    int complexUpdateIndex = 0; // of "PCore"/"updCplx", 0 when there is none
+
+    // The objects leave the host one by one, so it goes last.
+    std::unique_ptr<AM_ObjectHost> objectHost;
+    std::unique_ptr<AM_Context> context;
+    std::unique_ptr<AM_Colour> colours;   // the first; the others are its siblings
+    std::unique_ptr<AM_Graphic> graphics; // the same
+    std::unique_ptr<AM_ValueToStringObject> valueToStringRoot;
+    std::unique_ptr<AM_ViewControl> rootControl;
+    AM_RootView* rootView = nullptr; // a child of rootControl
+
+    std::unique_ptr<AM_UndoObject> undoHistory; // the oldest step; the others are its siblings
+    std::unique_ptr<AM_UndoObject> currentUndo; // of the open gesture; its children are the gesture's further steps
+    PreferencesStorage preferencesStorage{*this};
+    std::deque<std::unique_ptr<AM_View_IModalMessageBox>> messageBoxQueue;
+    std::unique_ptr<AM_View_IModalMessageBox> currentMessageBox;
+    std::unique_ptr<PopupMenu> menu;         // being built
+    std::unique_ptr<AM_TextInput> textInput; // open
+    std::unique_ptr<OverlayStack> overlays;
+    std::vector<int> midiLearnTargets; // at most 8
+    std::string highlightName;
+
+    // The tick
+    bool inTimer = false;
+    bool drawingOff = false;
+    bool resendAllRequested = false;
+    bool modulatorUpdatePending = true, modulatorUpdateFlag = false;
+    bool timerChainValid = false, displayChainValid = false;
+    int pendingPresetSteps = 0;
+    int pendingThemeIndex = -1;
+    int scaleApplyCountdown = 5;
+    ControlList timerChain, displayChain;
+
+    // What the user is doing
+    Gesture gesture;
+    ControlRef<AM_ViewControl> activeControl;    // under the last press: gets drags, keys and drops
+    ControlRef<AM_ViewControl> keyControl;       // gets the keys that nothing else takes
+    ControlRef<AM_ViewControl> navigationAnchor; // where the arrow keys started
+    ControlRef<AM_ViewControl> wheelControl;     // its wheel gesture is open
+    ControlRef<AM_ViewControl> dragControl;      // the source of a drag out of the editor
+    const AM_ParamInfo* lastTouchedParameter = nullptr;
+    int touchCount = 0;
+    int navigationDirection = 0; // 0 none, 1 left, 2 up, 3 right, 4 down
+    int wheelCountdown = 0;      // ticks
+    bool inputBusy = false;
+    bool mouseTracking = false;
+    int lastModifiers = 0;
+    struct {
+        AM_Point point{};
+        uint32_t milliseconds = 0;
+        bool isValid = false;
+    } lastClick;
+
+    // Edit mode
+    ControlList selection;
+    bool editorEnabled = false, editMode = false;
+    bool constructionHistory = true, liveScale = true, firstClick = true;
+    bool selectDragMode = false, selectDragValue = true, cloneLinked = false;
+    bool editKeyStepOpen = false; // arrow keys move the selection in one undo step
+    int globalEditOption = 0;
+
+    // Drawing
+    std::array<AM_Rect, 8> dirtyRects{};
+    int dirtyCursor = 0;
+    bool dirtyRectsUsed = false;
+    bool firstDrawPending = true;
+    AM_Rect invalidateLimit{}, excludedRect{}; // in force while their width is above 0
+    float guiScale = 1, inverseGuiScale = 1;
+    float originX = 0, originY = 0; // of the root control in the window
+    ControlList controlOrder;       // by order level
+    int orderedSuspendCount = 0;
+    std::array<AM_InfoRecord, 2> infoRecords;
+
+    // Skins
+    std::vector<AM_SkinScript> scripts;
+    int currentThemeIndex = 0;
+    std::string skinName;
+    int includeDepth = 0;
+    int objectInstance = 0; // written back at the end of every skin
+    bool loadingTheme = false;
+};
