@@ -1,0 +1,172 @@
+#include "editor/graphics/Properties.h"
+
+#include "foundation/Format.h"
+#include "foundation/Unicode.h"
+
+#include <cstring>
+
+const std::string& ValueNames::operator[](float value) const {
+    static const std::string none;
+    const float index = value - static_cast<float>(minimum);
+    return index >= 0 && index < static_cast<float>(names.size()) ? names[static_cast<size_t>(index)] : none;
+}
+
+std::optional<int> ValueNames::find(std::string_view name) const {
+    for (size_t i = 0; i < names.size(); ++i)
+        if (names[i] == name)
+            return minimum + static_cast<int>(i);
+    return std::nullopt;
+}
+
+namespace {
+
+/// Members are also enums, so they are read and written by their bytes.
+template <class Value> Value load(const void* member) {
+    Value value;
+    std::memcpy(&value, member, sizeof value);
+    return value;
+}
+template <class Value> void store(void* member, Value value) {
+    std::memcpy(member, &value, sizeof value);
+}
+
+int toInt(float value) {
+    constexpr float limit = 2147483648.f;
+    return value >= -limit && value < limit ? static_cast<int>(value) : 0;
+}
+
+} // namespace
+
+float AM_ControlPropertyDesc::getValue() const {
+    switch (kind) {
+    case Float:
+        return load<float>(member);
+    case Integer:
+        return static_cast<float>(load<int>(member));
+    case Boolean:
+        return load<bool>(member);
+    case Text:
+        break;
+    }
+    return 0;
+}
+
+void AM_ControlPropertyDesc::setValue(float value) const {
+    switch (kind) {
+    case Float:
+        return store(member, value);
+    case Integer:
+        return store(member, toInt(value));
+    case Boolean:
+        return store(member, value != 0);
+    case Text:
+        break;
+    }
+}
+
+std::string AM_ControlPropertyDesc::getText() const {
+    switch (kind) {
+    case Float:
+        return AM_STD::formatText(step < 0.01f ? "%.5f" : "%.2f", load<float>(member));
+    case Integer:
+        return choices ? (*choices)[getValue()] : AM_STD::formatText("%d", load<int>(member));
+    case Boolean:
+        return load<bool>(member) ? "YES" : "NO";
+    case Text:
+        return *static_cast<std::string*>(member);
+    }
+    return {};
+}
+
+void AM_ControlPropertyDesc::setText(std::string_view value) const {
+    const std::string text(value);
+    switch (kind) {
+    case Float: {
+        float number;
+        AM_STD::scanFloat(text.c_str(), &number);
+        return store(member, number);
+    }
+    case Integer: {
+        int number = load<int>(member);
+        if (choices) {
+            const auto choice = choices->find(value);
+            number = choice && *choice >= minimum && *choice <= maximum ? *choice : toInt(defaultValue);
+        } else {
+            AM_STD::scanInt(text.c_str(), &number);
+        }
+        return store(member, number);
+    }
+    case Boolean:
+        return store(member, value == "YES");
+    case Text:
+        *static_cast<std::string*>(member) = cutText(value, static_cast<size_t>(maximum));
+    }
+}
+
+bool AM_ControlPropertyDesc::isDefault() const {
+    switch (kind) {
+    case Float:
+        return load<float>(member) == defaultValue;
+    case Integer:
+        return load<int>(member) == toInt(defaultValue);
+    case Boolean:
+        return load<bool>(member) == (defaultValue == 1);
+    case Text:
+        break;
+    }
+    return false;
+}
+
+const AM_ControlPropertyDesc* findProperty(const PropertyRows& rows, std::string_view name) {
+    for (const auto& row : rows)
+        if (name == row.name)
+            return &row;
+    return nullptr;
+}
+
+bool readProperty(const PropertyRows& rows, std::string_view name, std::string_view value) {
+    const auto* const row = findProperty(rows, name);
+    if (row)
+        row->setText(value);
+    return row;
+}
+
+void copyProperties(const PropertyRows& from, const PropertyRows& to) {
+    for (size_t i = 0; i < from.size() && i < to.size(); ++i) {
+        if (from[i].kind == AM_ControlPropertyDesc::Text)
+            to[i].setText(from[i].getText());
+        else if (from[i].kind == AM_ControlPropertyDesc::Integer)
+            store(to[i].member, load<int>(from[i].member)); // large ones don't fit a float
+        else
+            to[i].setValue(from[i].getValue());
+    }
+}
+
+std::string skinValue(std::string_view text) {
+    std::string value;
+    value.reserve(text.size());
+    for (const char c : text) {
+        if (!value.empty() && value.back() == '/' && (c == '/' || c == '*'))
+            value += ' ';
+        value += c == '\'' ? '`' : c == '\n' || c == '\r' || c == 0 ? ' ' : c;
+    }
+    return value;
+}
+
+void PropertyWriter::write(const PropertyRows& rows) {
+    for (const auto& row : rows)
+        if (!row.isDefault())
+            writeText(row.name, row.getText(), 0);
+}
+
+void PropertyWriter::writeText(const char* name, std::string_view value, int id) {
+    skin += AM_STD::formatText("\n%s='%s' name='%s' id='%d' value='%s'", kind, owner, name, id, skinValue(value));
+}
+
+void PropertyWriter::writeNumber(const char* name, float value, int id) {
+    writeText(name, AM_STD::formatText("%.2f", value), id);
+}
+
+void PropertyWriter::writeNumber(const char* name, int value, int id) {
+    writeText(name, AM_STD::formatText("%d", value), id);
+}
