@@ -69,7 +69,6 @@ protected:
     GraphicsOwner* getOwner() const { return getViewMan(); }
 
     static constexpr float defaultSize = 256;
-    inline static int counter = 0; // for default names; editors of one process share a thread
 
     GraphicKind kind = GraphicKind::Plain;
 

@@ -16,7 +16,6 @@ class AM_PngGraphic;
 class ImageLoader {
 public:
     ImageLoader() = default;
-    ~ImageLoader() { thread.request_stop(); } // an image under way is given up between two rows
     ImageLoader(const ImageLoader&) = delete;
     ImageLoader& operator=(const ImageLoader&) = delete;
 
@@ -44,5 +43,5 @@ private:
     std::deque<ImageCache::Key> requests;
     std::vector<Result> finished;
 
-    std::jthread thread; // the last member: it ends before the others go
+    std::jthread thread; // the last member: it ends before the others go, in the middle of an image if need be
 };

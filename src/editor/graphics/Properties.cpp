@@ -3,6 +3,7 @@
 #include "foundation/Format.h"
 #include "foundation/Unicode.h"
 
+#include <algorithm>
 #include <cstring>
 
 const std::string& ValueNames::operator[](float value) const {
@@ -62,6 +63,11 @@ void AM_ControlPropertyDesc::setValue(float value) const {
     case Text:
         break;
     }
+}
+
+void AM_ControlPropertyDesc::adjust(float steps) const {
+    if (kind == Float)
+        setValue(std::max(std::min(getValue() + steps * step, maximum), minimum));
 }
 
 std::string AM_ControlPropertyDesc::getText() const {

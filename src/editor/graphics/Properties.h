@@ -73,6 +73,8 @@ struct AM_ControlPropertyDesc {
     float getValue() const;
     /// Stores a number as it is, without looking at the limits; texts stay.
     void setValue(float value) const;
+    /// Moves a float by steps and stays inside the limits; other kinds stay.
+    void adjust(float steps) const;
     /// The value as the skin says it: "-150.00", "multiply", "YES".
     std::string getText() const;
     /// Takes what a skin says. A choice outside the list or the limits gives the default, "yes" is no "YES".
