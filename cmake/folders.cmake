@@ -94,6 +94,7 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
   else()
     target_link_libraries(test_${name} PRIVATE quillane_${name} plugin_host)
   endif()
+  target_link_libraries(test_${name} PRIVATE xcb-xtest xcb) # for those with a display of their own
 endforeach()
 
 # Texts from strangers, thrown at their readers: build/fuzz_Script tests/fuzz/script_corpus

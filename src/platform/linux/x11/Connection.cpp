@@ -60,10 +60,10 @@ Pointer Connection::queryPointer() const {
                  : Pointer{firstScreen->root, 0, 0, 0};
 }
 
-std::string Connection::readProperty(xcb_window_t window, xcb_atom_t property, xcb_atom_t type) const {
-    const auto cookie = xcb_get_property(connection, false, window, property, type, 0, UINT32_MAX / 4);
+std::string Connection::readProperty(xcb_window_t window, xcb_atom_t property, int bits) const {
+    const auto cookie = xcb_get_property(connection, false, window, property, XCB_ATOM_ANY, 0, UINT32_MAX / 4);
     const Answer<xcb_get_property_reply_t> reply{xcb_get_property_reply(connection, cookie, nullptr)};
-    if (!reply || reply->type == XCB_NONE || (type != XCB_ATOM_ANY && reply->type != type))
+    if (!reply || reply->format != bits)
         return {};
     return {static_cast<const char*>(xcb_get_property_value(reply.get())),
             static_cast<size_t>(xcb_get_property_value_length(reply.get()))};

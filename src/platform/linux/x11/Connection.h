@@ -70,8 +70,8 @@ public:
 
     Pointer queryPointer() const;
 
-    /// The bytes of a property, empty when it doesn't exist or has another type. Any type will do for XCB_ATOM_ANY.
-    std::string readProperty(xcb_window_t window, xcb_atom_t property, xcb_atom_t type) const;
+    /// The bytes of a property whose numbers have so many bits; empty when there is none.
+    std::string readProperty(xcb_window_t window, xcb_atom_t property, int bits) const;
     /// False when the data is larger than one request.
     bool writeProperty(xcb_window_t window, xcb_atom_t property, xcb_atom_t type, int bits,
                        std::string_view data) const;

@@ -131,7 +131,7 @@ xcb_window_t DragSource::findTarget(int& version) const {
         windows.push_back(reply->child);
     }
     for (; !windows.empty(); windows.pop_back()) {
-        const std::string aware = connection.readProperty(windows.back(), connection.atom(XdndAware), XCB_ATOM_ATOM);
+        const std::string aware = connection.readProperty(windows.back(), connection.atom(XdndAware), 32);
         uint32_t theirs = 0;
         memcpy(&theirs, aware.data(), std::min(aware.size(), sizeof(theirs)));
         if (theirs >= oldestVersion) {

@@ -79,7 +79,7 @@ void DropTarget::enter(const xcb_client_message_event_t& message) {
     isFetching = false;
     std::vector<xcb_atom_t> offered(message.data.data32 + 2, message.data.data32 + 5);
     if (message.data.data32[1] & 1) { // more than three types: they stand in a property
-        const std::string list = connection.readProperty(source, connection.atom(XdndTypeList), XCB_ATOM_ATOM);
+        const std::string list = connection.readProperty(source, connection.atom(XdndTypeList), 32);
         offered.resize(list.size() / sizeof(xcb_atom_t));
         memcpy(offered.data(), list.data(), offered.size() * sizeof(xcb_atom_t));
     }

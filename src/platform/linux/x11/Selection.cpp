@@ -44,8 +44,9 @@ void requestData(const Connection& connection, xcb_window_t window, Atom selecti
 std::string takeData(const Connection& connection, const xcb_selection_notify_event_t& event) {
     if (event.property == XCB_NONE)
         return {};
-    // A transfer in pieces has a type of its own and counts as none: nothing that the editor takes is that large.
-    std::string data = connection.readProperty(event.requestor, event.property, event.target);
+    // Not every program marks the property with the type that was asked for. A transfer in pieces starts with a number
+    // of 32 bits and counts as none: nothing that the editor takes is that large.
+    std::string data = connection.readProperty(event.requestor, event.property, 8);
     xcb_delete_property(connection, event.requestor, event.property);
     return data;
 }
