@@ -1,33 +1,33 @@
 #pragma once
 
-#include "editor/core/Overlay.h"
 #include "editor/graphics/ControlRef.h"
+#include "editor/graphics/Rect.h"
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
 class AM_ViewControl;
-class AM_ViewMan;
 
-enum AM_MenuItemFlag : uint32_t {
+enum AM_MenuItemFlag : unsigned {
     AM_MenuItem_SubMenu = 0x10000,
     AM_MenuItem_Checkable = 0x20000,
-    AM_MenuItem_Checked = 0x60000, // checkable and checked: test it with isChecked
+    AM_MenuItem_Checked = 0x60000, // and checkable
     AM_MenuItem_Separator = 0x80000,
     AM_MenuItem_CopiedText = 0x100000,     // every text is copied, so this asks for nothing more
-    AM_MenuItem_WholeSelection = 0x200000, // the command is for every selected control
+    AM_MenuItem_WholeSelection = 0x200000, // every selected control gets the command
 };
 
 /// One entry of a popup menu.
 struct AM_MenuItem {
     std::string text;
-    uint32_t flags = 0;   // AM_MenuItemFlag
+    unsigned flags = 0;   // AM_MenuItemFlag
     int menu = 0;         // the menu it stands in; the main menu is 0
     int command = 0;      // of a sub-menu: that menu's number
     void* data = nullptr; // given back with the command
     std::string shortcut;
 
+    bool isSubMenu() const { return flags & AM_MenuItem_SubMenu; }
+    bool isSeparator() const { return flags & AM_MenuItem_Separator; }
     bool isChecked() const { return (flags & AM_MenuItem_Checked) == AM_MenuItem_Checked; }
 };
 
@@ -39,6 +39,6 @@ struct PopupMenu {
     std::vector<AM_MenuItem> items; // entry 0 is the main menu itself
     int subMenuCount = 0;
 
-    int addItem(int menu, int command, std::string text, std::string shortcut, uint32_t flags, void* data);
-    int addSubMenu(int menu, std::string text, std::string shortcut);
+    /// The new entry's number; 0 for a separator that would stand at a menu's start or after another one.
+    int addItem(AM_MenuItem item);
 };

@@ -23,16 +23,17 @@ public:
     virtual void onConfirmButtonClicked() = 0;
     virtual void onAbortButtonClicked() = 0;
     virtual void onDisagreeButtonClicked() = 0;
-    virtual void dismiss() = 0; // closes the box and marks it done
-    virtual const char* getSkinText() const = 0;
-    virtual bool isDone() const = 0; // the view manager may delete it
+    virtual void dismiss() = 0;                         // closes the box and marks it done
+    virtual const std::string& getSkinText() const = 0; // the skin that it is made of
+    virtual bool isDone() const = 0;                    // the view manager may delete it
 };
 
-/// Which buttons a box has, and the piece of skin that it is made from.
+/// Which buttons a box has beside the one that confirms.
 struct AM_ModalMessageBoxLayout {
     bool hasAbortButton;
     bool hasDisagreeButton;
-    const char* skinText;
+
+    const std::string& getSkinText() const; // its parts, for any placeholder
 
     static const AM_ModalMessageBoxLayout confirm;
     static const AM_ModalMessageBoxLayout confirmAndAbort;
@@ -55,7 +56,7 @@ public:
     bool init() override;
     void onAbortButtonClicked() override { done = true; }
     void dismiss() override;
-    const char* getSkinText() const override { return layout.skinText; }
+    const std::string& getSkinText() const override { return layout.getSkinText(); }
     bool isDone() const override { return done; }
 
 protected:
@@ -65,6 +66,9 @@ protected:
     bool done = false;
 
 private:
+    bool find(const char* name, ControlRef<AM_ViewControl>& part);
+    bool findLabel(const char* name, ControlRef<AM_ViewControl>& part, const std::string& text);
+
     ControlRef<AM_ViewControl> blockerPane, boxPane;
     ControlRef<AM_ViewControl> abortButton, confirmButton, disagreeButton;
     ControlRef<AM_ViewControl> abortLabel, confirmLabel, disagreeLabel, headlineLabel, messageLabel;

@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string_view>
+#include <vector>
 
 class AM_Context;
 
@@ -50,10 +51,16 @@ public:
     void clipboardText(std::string_view text);
     void tick();
 
+    AM_Point getPointer() const { return pointer; } // where it was last
+
 private:
+    void close(std::unique_ptr<Overlay>& overlay);
     void removeDone();
+    template <class Call> bool pass(Overlay* overlay, Call&& call);
 
     std::unique_ptr<Overlay> menu, dialog;
-    Overlay* pressed = nullptr; // has taken the press that is still held
-    int depth = 0;              // calls under way: what is done is deleted after the last
+    std::vector<std::unique_ptr<Overlay>> retired; // closed, perhaps inside a call of their own
+    Overlay* pressed = nullptr;                    // has taken the press that is still held
+    AM_Point pointer = {};
+    int depth = 0; // calls under way
 };

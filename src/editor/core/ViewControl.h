@@ -163,10 +163,9 @@ public:
 
     // --- Drawing
     virtual void draw(AM_Context& /* context */) {}
-    /// Itself and its children as far as they lie in the dirty area, but not its siblings.
-    virtual void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays);
-    void drawChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays);
-    void drawAll(AM_Context& context, bool withSiblings);                                 // wherever they lie
+    virtual void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays,
+                                  bool withSiblings);
+    void drawAll(AM_Context& context, bool withSiblings);
     virtual void drawDisplayPass(AM_Context& /* context */, const AM_Rect& /* area */) {} // above all others
     virtual void drawEditOverlay(AM_Context& context);
     virtual void drawLockMarker(AM_Context& context);
@@ -197,8 +196,7 @@ public:
 
     // --- Visibility and layers
     bool isVisible(bool honourHidden = true) const;
-    /// Shows or hides it and its children if it stands in one of the layers.
-    void setVisibleInLayers(bool visible, unsigned layers, bool withSiblings);
+    virtual void setVisibleInLayers(bool visible, unsigned layers, bool withSiblings);
     unsigned getLayerMask() const { return layerMask; }
     void setLayerMask(unsigned mask) { layerMask = mask; }
     bool isContainer() const { return container; }
@@ -214,10 +212,10 @@ public:
     virtual void updateControlOrder(ControlList& /* order */, bool /* inserted */, bool /* extra */) {}
 
     // --- Who is there
-    /// The control of this subtree that a press there would reach. What is painted on top comes first.
-    virtual AM_ViewControl* getControlInPoint(AM_Point point);
+    virtual AM_ViewControl* getControlInPoint(AM_Point point, bool logRelative = false,
+                                              AM_ViewControl* candidate = nullptr);
     AM_ViewControl* getSiblingBehindInPoint(AM_Point point) const;
-    AM_ViewControl* getControlInRect(const AM_Rect& rect); // or behind it among its siblings
+    AM_ViewControl* getControlInRect(const AM_Rect& rect, bool logRelative = false);
     /// Those up to this level that a press on their centre would reach.
     void collectHitTestableControls(std::vector<AM_ViewControl*>& list, int level);
 
@@ -270,21 +268,12 @@ protected:
     void setNumberedName(const char* kind); // "Knob 12"
     void setContainer(bool on) { container = on; }
     void setWheelEdits(bool on) { wheelEdits = on; }
-    /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
-    virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
 
     AM_Rect bounds;
     int numLayers = 0, currentLayer = 0;
     bool visible = false;
 
 private:
-    bool isRootView() const;
-    void forget(const AM_Object* gone);
-    void followPrototype(int message, int value, void* data);
-    void offerPorts(AM_ViewControl& asking, int listenerPort, int menu);
-    void shiftParameters(int base, int offset);
-    std::vector<AM_ViewControl*> getSelectionBehind() const;
-
     /// A port of another control that one of ours follows.
     struct Listener {
         ControlRef<AM_ViewControl> source;

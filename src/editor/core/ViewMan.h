@@ -37,12 +37,14 @@ class AM_View_IModalMessageBox;
 class AM_View_Interface;
 class AM_ViewControl;
 class Desktop;
+class Dialog;
 class OverlayStack;
 class SkinReader;
 struct AM_MenuItem;
 struct AM_TextInput;
 struct AM_ViewInstanceRecord;
 struct PopupMenu;
+struct WindowArea;
 
 /// A line for the info display: 0 the value being edited, 1 what edit mode and shapes tell.
 struct AM_InfoRecord {
@@ -198,9 +200,6 @@ public:
     bool removeFromControlOrder(AM_ViewControl* control);
     int getControlOrder(const AM_ViewControl* control) const; // -1 when it isn't among them
     void suspendOrderedControls(bool on);
-    std::span<const ControlRef<AM_ViewControl>> getOrderedControls() const { // as painted, the last one on top
-        return orderedSuspendCount > 0 ? std::span<const ControlRef<AM_ViewControl>>() : controlOrder;
-    }
 
     AM_InfoRecord& getInfo(int index) { return infoRecords[index & 1]; }
     void showInfo(int index, int state); // tells the info displays of the record
@@ -335,6 +334,13 @@ private:
     friend class SkinReader;
 
     using ControlList = std::vector<ControlRef<AM_ViewControl>>;
+
+    void openDialog(std::unique_ptr<Dialog> dialog);
+    void endTextInput();
+    void walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool));
+    std::string getInitialSkinName();
+    void applyGraphicsGamma(); // reads the images anew when it has changed
+    int gammaInUse = 2;
 
     /// What reads the preferences file writes here.
     struct PreferencesStorage final : AM_IPreferencesStorage {

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "editor/core/Overlay.h"
+#include "editor/core/OverlayStyle.h"
+#include "editor/core/TextField.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+class AM_ViewMan;
+
+/// A small panel in the editor that asks for a text, or for a choice between buttons.
+class Dialog final : public Overlay {
+public:
+    struct Button {
+        const char* text;
+        int answer;
+    };
+    static constexpr int cancelled = 0; // what Escape answers
+
+    struct Content {
+        std::string title;
+        std::vector<std::string> lines;
+        std::optional<TextField> field;
+        int fieldLines = 1;          // its height
+        std::vector<Button> buttons; // from left to right
+        int defaultButton = 0;       // the one that Return presses
+        bool isModal = false;        // presses beside it don't reach the controls
+    };
+    /// Called once, when the dialog has closed.
+    using Answer = std::function<void(int answer, const std::string& text)>;
+
+    /// Stands at the point, as far as the editor has room, or in its middle.
+    Dialog(AM_ViewMan& viewMan, Content content, std::optional<AM_Point> place, Answer answer);
+
+    AM_Rect getBounds() const override { return bounds; }
+    void draw(AM_Context& context) override;
+    bool mouseDown(AM_Point point, int modifiers) override;
+    void mouseMove(AM_Point point, bool isButtonHeld) override;
+    void mouseUp(AM_Point point) override;
+    bool mouseWheel(AM_Point point, float steps) override;
+    void keyDown(const platform::KeyPress& press) override;
+    void clipboardText(std::string_view text) override;
+    void tick() override;
+    bool isDone() const override { return done; }
+    void cancel() override { finish(cancelled); }
+
+private:
+    void finish(int answer);
+    AM_Rect getFieldBounds() const;
+    AM_Rect getButtonBounds(int index) const;
+    int findButton(AM_Point point) const;
+    size_t getTextPosition(AM_Point point);
+    void showCaret();
+    void redraw() const;
+    void drawField(AM_Context& context);
+    TextField::Measure getMeasure() const;
+
+    AM_ViewMan& viewMan;
+    const OverlayStyle style;
+    Content content;
+    Answer answer;
+    AM_Rect bounds = {};
+    float scrollX = 0, scrollY = 0; // of the field's text
+    int pressedButton = -1;
+    bool isPressInside = false; // the pointer is on the pressed button
+    bool isSelecting = false;   // a drag in the field
+    int blinkTicks = 0;
+    bool done = false;
+};

@@ -1,0 +1,5 @@
+#pragma once
+
+/// Where the editor sends people. What is empty isn't offered.
+inline constexpr const char* k_HomePage = "";
+inline constexpr const char* k_SupportAddress = "";
