@@ -1,5 +1,6 @@
-/// quillane-host: describes a VST 2.4 instrument, plays it into a sound file, measures its speed.
+/// quillane-host: describes a VST 2.4 instrument, plays it into a sound file, measures its speed, shows its editor.
 #include "host/Band.h"
+#include "host/Editor.h"
 #include "host/Song.h"
 #include "host/WavFile.h"
 
@@ -17,12 +18,15 @@ namespace {
 constexpr char help[] = R"(Usage: quillane-host LIBRARY [info]
        quillane-host LIBRARY render FILE.wav [--midi FILE] [OPTIONS]
        quillane-host LIBRARY bench [OPTIONS]
+       quillane-host LIBRARY editor [FILE.wav] [--picture FILE.png] [--measure] [OPTIONS]
 
 Loads a VST 2.4 instrument the way a host does.
 
   info     shows its names, what it can do, and all parameters
   render   plays a short built-in piece, or a standard MIDI file, into a sound file
   bench    shows how many times faster than real time it renders held notes
+  editor   shows its editor and plays it, into a sound file if one is named. Keys that the editor doesn't use are a
+           piano: A is middle C. Ends when the window is closed
 
 Options:
   --midi FILE          the MIDI file to play
@@ -31,16 +35,20 @@ Options:
   --set INDEX=VALUE    sets a parameter, from 0 to 1; may be given several times
   --rate HZ            sample rate, 48000 if not given
   --block FRAMES       longest block, 512 if not given
+  --picture FILE.png   takes a picture of the editor and ends. Without a screen:
+                       xvfb-run -a -s "-screen 0 2200x1000x24" quillane-host LIBRARY editor --picture FILE.png
+  --measure            shows how long the editor takes to open and to paint, and what it costs at rest, and ends
 )";
 
-constexpr const char* optionsWithValue[] = {"--midi", "--preset", "--set", "--rate", "--block"};
+constexpr const char* optionsWithValue[] = {"--midi", "--preset", "--set", "--rate", "--block", "--picture"};
 
 struct UsageError : HostError {
     using HostError::HostError;
 };
 
 struct Arguments {
-    std::string library, command = "info", soundFile, midiFile;
+    std::string library, command = "info", soundFile, midiFile, pictureFile;
+    bool measures = false;
     std::vector<std::string> presets;
     std::vector<std::pair<int, float>> values;
     int rate = 48000;
@@ -64,6 +72,10 @@ Arguments parseArguments(int count, char** texts) {
             words.push_back(option);
             continue;
         }
+        if (option == "--measure") {
+            arguments.measures = true;
+            continue;
+        }
         if (std::none_of(std::begin(optionsWithValue), std::end(optionsWithValue),
                          [&](const char* known) { return option == known; }))
             throw UsageError("there is no option " + option);
@@ -74,6 +86,8 @@ Arguments parseArguments(int count, char** texts) {
             arguments.midiFile = value;
         } else if (option == "--preset") {
             arguments.presets.push_back(value);
+        } else if (option == "--picture") {
+            arguments.pictureFile = value;
         } else if (option == "--rate") {
             arguments.rate = parseNumber(value, 8000, 768000, "the sample rate");
         } else if (option == "--block") {
@@ -93,14 +107,16 @@ Arguments parseArguments(int count, char** texts) {
     arguments.library = words[0];
     if (words.size() > 1)
         arguments.command = words[1];
-    const bool renders = arguments.command == "render";
-    if (!renders && arguments.command != "info" && arguments.command != "bench")
+    const bool renders = arguments.command == "render", shows = arguments.command == "editor";
+    if (!renders && !shows && arguments.command != "info" && arguments.command != "bench")
         throw UsageError("there is no command " + arguments.command);
-    if (words.size() != (renders ? 3 : std::min<size_t>(words.size(), 2)))
-        throw UsageError(renders ? "render takes one sound file" : "there is one word too many");
-    if (renders)
+    if (renders && words.size() != 3)
+        throw UsageError("render takes one sound file");
+    if (words.size() > (renders || shows ? 3 : 2))
+        throw UsageError("there is one word too many");
+    if (words.size() == 3)
         arguments.soundFile = words[2];
-    else if (arguments.presets.size() > 1)
+    if (!renders && arguments.presets.size() > 1)
         throw UsageError("only render takes several presets");
     return arguments;
 }
@@ -296,6 +312,15 @@ void bench(const Arguments& arguments) {
     std::printf("\nPeak memory %.1f MB\n", double(usage.ru_maxrss) / 1024);
 }
 
+void showEditor(const Arguments& arguments) {
+    runEditor({.library = arguments.library,
+               .host = {.sampleRate = double(arguments.rate), .blockSize = arguments.block},
+               .setUp = [&](PluginHost& host) { setUp(host, arguments); },
+               .soundFile = arguments.soundFile,
+               .pictureFile = arguments.pictureFile,
+               .measures = arguments.measures});
+}
+
 } // namespace
 
 int main(int count, char** texts) {
@@ -310,6 +335,8 @@ int main(int count, char** texts) {
             showInfo(arguments);
         else if (arguments.command == "render")
             render(arguments);
+        else if (arguments.command == "editor")
+            showEditor(arguments);
         else
             bench(arguments);
         return 0;

@@ -19,6 +19,9 @@ std::string desktopFolder();
 /// number.
 int getSystemFolder(SystemFolder folder, std::string& path);
 
+/// A folder that nobody but the user can enter, for files that other programs fetch; empty when there can be none.
+std::string getPrivateFolder();
+
 /// The folders beside which the product's data may lie, the nearest first: the one that holds the library file and,
 /// when the library is part of a bundle, the one that holds the bundle. QUILLANE_LIBRARY_FOLDER names another one.
 std::vector<std::string> getLibraryFolders();

@@ -1,10 +1,12 @@
 #include "host/Band.h"
 #include "host/Song.h"
+#include "support/Display.h"
 #include "support/Sandbox.h"
 
 #include <boost/test/unit_test.hpp>
 #include <cmath>
 #include <filesystem>
+#include <png.h>
 #include <string>
 #include <sys/wait.h>
 
@@ -192,4 +194,21 @@ BOOST_AUTO_TEST_CASE(a_plugin_that_refuses_is_reported) {
         return std::nullopt;
     };
     BOOST_CHECK_THROW(PluginHost(SINE_LIBRARY, options), HostError);
+}
+
+BOOST_AUTO_TEST_CASE(a_picture_shows_the_editor_in_the_size_that_it_asks_for) {
+    TestDisplay::shared();
+    const Folder folder;
+    const std::string picture = (folder.path / "editor.png").string();
+    const Outcome outcome = runHost(folder, SINE_LIBRARY " editor --picture " + picture);
+    BOOST_TEST(outcome.errors == "");
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    BOOST_REQUIRE(png_image_begin_read_from_file(&image, picture.c_str()));
+    image.format = PNG_FORMAT_RGB;
+    std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
+    png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr);
+    BOOST_TEST((image.width == 150 && image.height == 80));
+    BOOST_TEST(std::vector<uint8_t>(pixels.end() - 3, pixels.end()) == (std::vector<uint8_t>{0, 0xC0, 0}),
+               boost::test_tools::per_element());
 }

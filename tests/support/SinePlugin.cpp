@@ -5,10 +5,47 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <functional>
 #include <string>
 #include <vector>
+#include <xcb/xcb.h>
 
 namespace {
+
+/// A green area of 120 x 80 that wants to be 150 wide once it is shown.
+class SineEditor final : public AEffEditor {
+public:
+    explicit SineEditor(AudioEffect* effect, std::function<void(int, int)> resizeHost)
+        : AEffEditor(effect), resizeHost(std::move(resizeHost)) {}
+
+    bool getRect(ERect** answer) override {
+        *answer = &rect;
+        return true;
+    }
+    bool open(void* parent) override {
+        connection = xcb_connect(nullptr, nullptr);
+        const xcb_window_t window = xcb_generate_id(connection);
+        const uint32_t green = 0x00C000;
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, uint32_t(uintptr_t(parent)), 0, 0, 150, 80, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL, &green);
+        xcb_map_window(connection, window);
+        xcb_flush(connection);
+        return AEffEditor::open(parent), true;
+    }
+    void close() override {
+        xcb_disconnect(connection);
+        AEffEditor::close();
+    }
+    void idle() override {
+        if (rect.right != 150)
+            resizeHost(rect.right = 150, 80);
+    }
+
+private:
+    ERect rect{0, 0, 80, 120};
+    std::function<void(int, int)> resizeHost;
+    xcb_connection_t* connection = nullptr;
+};
 
 class SinePlugin final : public AudioEffectX {
 public:
@@ -22,6 +59,7 @@ public:
         canProcessReplacing(true);
         programsAreChunks(true);
         isSynth(true);
+        setEditor(&editor);
     }
 
     int32_t processEvents(const VstEvents& events) override {
@@ -71,6 +109,7 @@ private:
         }
     }
 
+    SineEditor editor{this, [this](int width, int height) { askHost(vst2::toHost::sizeWindow, width, height); }};
     std::vector<VstMidiEvent> pending;
     bool held[128] = {};
     int age[128] = {};

@@ -78,6 +78,17 @@ int getSystemFolder(SystemFolder folder, std::string& path) {
     return error.value();
 }
 
+std::string getPrivateFolder() {
+    if (const char* folder = std::getenv("XDG_RUNTIME_DIR"); folder && *folder == '/' && ::access(folder, W_OK) == 0)
+        return folder;
+    static const std::string own = [] {
+        std::error_code error;
+        std::string path = (std::filesystem::temp_directory_path(error) / "quillane-XXXXXX").string();
+        return ::mkdtemp(path.data()) ? path : std::string();
+    }();
+    return own;
+}
+
 std::vector<std::string> getLibraryFolders() {
     const char* other = std::getenv("QUILLANE_LIBRARY_FOLDER");
     const std::filesystem::path folder =

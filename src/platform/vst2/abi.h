@@ -114,6 +114,22 @@ struct VstKeyCode {
 
 namespace vst2 {
 
+/// VstKeyCode::virtualKey, as far as anybody here looks at it.
+enum VirtualKey : uint8_t {
+    keyBack = 1,
+    keyReturn = 4,
+    keyEscape = 6,
+    keySpace = 7,
+    keyLeft = 11,
+    keyUp = 12,
+    keyRight = 13,
+    keyDown = 14,
+    keyEnter = 19,
+    keyDelete = 22,
+    keyF1 = 40,
+    lastKey = 57,
+};
+
 constexpr int32_t effectMagic = 0x56737450; // "VstP"
 constexpr int32_t interfaceVersion = 2400;
 constexpr int32_t midiEventType = 1;
@@ -192,8 +208,9 @@ enum Request : int32_t {
     parameterAutomated = 0, // i: parameter, n: its value: the user has moved it
     version = 1,
     wantMidi = 6,
-    getTime = 7,    // v: wanted parts; answers VstTimeInfo* or 0
-    ioChanged = 13, // latency or channel counts have changed
+    getTime = 7,     // v: wanted parts; answers VstTimeInfo* or 0
+    ioChanged = 13,  // latency or channel counts have changed
+    sizeWindow = 15, // i: width, v: height of the editor; answers 1 when its window has that size
     getSampleRate = 16,
     getBlockSize = 17,
     getProcessLevel = 23,  // vst2::ProcessLevel
