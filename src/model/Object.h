@@ -100,8 +100,9 @@ enum AM_TypeFlag : int {
     AM_Type_MidiReceiver = 0x20000,
     AM_Type_VoiceEventReceiver = 0x40000,
     AM_Type_TimerChain = 0x80000,
-    AM_Type_Editable = 0x100000,     // GUI objects made in edit mode
-    AM_Type_NotSaved = 0x200000,     // GUI objects that skins leave out
+    AM_Type_Editable = 0x100000, // GUI objects made in edit mode
+    AM_Type_NotSaved = 0x200000, // GUI objects that skins leave out
+    AM_Type_Shape = 0x400000,
     AM_Type_DisplayChain = 0x800000, // shows the info line and the preset's name
     AM_Type_Bypassable = 0x1000000,
     AM_Type_AlwaysActive = 0x2000000,
