@@ -1,0 +1,198 @@
+#pragma once
+
+#include "bridge/ParameterValue.h"
+#include "model/ParameterProvider.h"
+#include "model/ProcessDescription.h"
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class AM_AudioMan;
+class AM_FileObject;
+class ControllerAssignmetChunk;
+class EditorClient;
+class EditorHost;
+class ModulePresetList;
+class PresetFolder;
+class PresetListItem;
+struct AM_ControlPort;
+
+/// What savePresetFile writes into a product's preset.
+enum AM_SaveFormat : int {
+    AM_Save_HostProgram = 0, // "fxp"
+    AM_Save_PresetText = 1,  // "v2o", as all other numbers
+    AM_Save_NKS = 3,         // "nksf", in a folder of its own
+    AM_Save_Jukebox = 45,    // "repatch": values only
+};
+
+/// A parameter as devices that read patch documents call it.
+struct AM_JukeboxProperty {
+    const char* module; // short ids
+    const char* parameter;
+    const char* property;
+};
+
+/// Everything that an open editor reaches of engine, host and presets. Each editor has its own; it lives longer than
+/// the view manager, and belongs to the same thread.
+///
+/// Parameters are known by their index (AM_ParamInfo::ParamID), modules by short id or long name. Presets come in
+/// lists: "Presets" holds the product's, each kind of module has one, and so has each module that can be tuned. A list
+/// is named by a module's name or by null, which stands for the first one.
+class AM_View_Interface : public AM_IParameterProvider {
+public:
+    static constexpr int connectionsPerParameter = 8;
+
+    explicit AM_View_Interface(EditorHost& host);
+    ~AM_View_Interface() override;
+
+    /// The view manager calls it once, before it makes controls.
+    virtual void setupPageParameters(EditorClient& viewMan);
+    EditorClient* getViewMan() const { return viewMan; }
+    AM_AudioMan* getAudioMan() const; // null when the engine is out of reach
+    virtual AM_ProcessDescription copyPluginDescription();
+    virtual void resizeEditor(int width, int height); // pixels
+
+    // --- Parameters and modules (ViewInterface_parameters.cpp). With mapped true an index is the host's.
+    AM_ParamInfo* getParameterInfo(int index, bool mapped) override;
+    int getNumParameters(bool mapped) override;
+    int getNumParameters() override;
+    AM_ParamInfo* findParameter(const char* module, const char* parameter); // null when there is none
+    int getNumModules() override;
+    AM_ObjectNameRecord* getModule(int index) override;
+    AM_ObjectNameRecord* findModule(const char* name) override;
+    AM_ObjectNameRecord* findConnectionByPath(const char* name); // of what stands before the first '/'
+
+    virtual AM_ParameterValue getParameterValue(int parameter);
+    /// As the editor shows it; of the present value without another one.
+    virtual std::string getParameterText(int parameter, std::optional<float> value = {});
+    /// A change that the user has made: it goes to engine, host and controls. Texts are cut to what the parameter
+    /// holds.
+    virtual void view_setParameter(int parameter, const AM_ParameterValue& value);
+    /// A change that engine or host have made: the controls follow.
+    void extern_setParameter(int parameter, const AM_ParameterValue& value, bool mapped = false);
+    void resendAllParameters() { resendParameters(-1); }
+    void resendParameters(int module);
+    virtual void beginEndEdit(int parameter, bool begin); // tells the host of a gesture
+    /// A press on a control of the parameter, with its modifiers. True when the host has taken it.
+    virtual bool handleHostParameterEvent(int /* parameter */, int /* modifiers */) { return false; }
+    void lockParameter(const AM_ParamInfo& parameter, bool lock); // against presets
+    void setParameterRange(const char* module, const char* parameter, float minimum, float maximum, float defaultValue);
+    void setProgramChangeParameter(int page);
+    void clearMidiLearnTarget();
+
+    /// Takes the port off the parameter it is connected to, and connects it to another one when asked to. False when
+    /// that has no place left.
+    bool connect(AM_ControlPort* port, int parameter, bool connect);
+    void reportUnconnectedParameters();
+
+    // --- Which modules the editor shows, and the modulation matrix (ViewInterface_modules.cpp)
+    AM_ObjectNameRecord* setConnectionFlag(int module, bool shown); // null when there is none
+    AM_ObjectNameRecord* setConnectionFlag(const char* module, bool shown);
+    bool hasConnectionFlag(int module) const;
+    /// Tells all controls which modules have been switched; with `force` of every module.
+    void updateModuleUsage(bool force);
+    bool isParameterHidden(const AM_ParamInfo* parameter) const; // it decides which modules are shown
+    const std::vector<std::string>& getValueTexts() const { return valueTexts; }
+
+    int resetModSourceCursor(); // the number of sources
+    std::string nextModSourceName();
+    int getMatrixRowCount() const { return numMatrixRows; }
+    int getModMatrixTarget(int row, int slot); // -1 for none
+    /// Assigns the parameter, or takes it back when it is assigned. Slot -1 looks for one.
+    void getModMatrixText(int row, int target, int slot);
+
+    // --- Messages between editor and engine (ViewInterface_messages.cpp)
+    void sendMessage(const char* addressees, const char* subject, const char* body);
+    /// Delivers everything that has come from outside since the last call. The view manager calls it every tick.
+    void pumpMessages();
+    const char* getMessageSubject() const { return messageSubject; } // of the message under way, else null
+    const char* getMessageBody() const { return messageBody; }
+
+    // --- Preset lists (ViewInterface_presets.cpp)
+    static std::string getModuleKind(const char* moduleName);     // "Amp Envelope 2" is an "Envelope"
+    void getPatchLocation(const char* moduleName, int kind);      // makes the list; AM_PresetSelector
+    std::string getTuningLocation(const AM_ParamInfo* parameter); // the same for tunings: the list's name
+    ModulePresetList* getModulePresetList(const char* listName) const;
+    // Null when there is no such list, folder or preset
+    PresetFolder* getModulePresetRoot(const char* listName) const;
+    PresetFolder* getCurrentPresetFolder(const char* listName) const;
+    PresetListItem* getPresetItems(const char* listName) const;
+    PresetListItem* doesPresetExist(std::string_view name, const char* extension, const char* listName) const;
+
+    void scanPresetFolders(const char* listName);
+    void rescanPresets(const char* listName);                               // and stays in the current folder
+    void setModulePresetFolder(PresetFolder* folder, const char* listName); // null is the root
+    void reloadCurrentFolder(const char* listName);
+    void loadPresetItems(const char* listName);
+    bool createPresetFolder(std::string_view name, const char* listName);
+    bool revealFile(const AM_FileObject& file); // shows it in the system's file browser
+
+    // --- Preset names
+    const std::string&
+    getPresetDisplayName(const char* listName) const;               // "..." until there is one, empty without a list
+    const std::string& getPresetSuffix(const char* listName) const; // without a dot
+    void setPresetDisplayName(std::string_view name, std::string_view extension, const char* listName = nullptr);
+    void notifyPresetName();
+    void sendPresetNameToAudioMan(const char* name = nullptr); // the engine stores it with the sound
+    std::string getPresetnameFromState(bool keepExtension);
+    /// After the engine has got another sound from somewhere else: shows the name that came with it.
+    virtual void presentPresetChanged();
+    virtual void nativePresetChanged(const char* name); // tells the host of a preset chosen in the editor
+    void externSetPresetName(const char* name);         // the host has renamed the program
+
+    // --- Loading (ViewInterface_loading.cpp). False when nothing was loaded: sound and names are unchanged then.
+    bool goNextPreset(const char* listName);
+    bool stepPreset(const char* listName); // to the one before
+    bool loadPresetFile(const PresetListItem& item, const char* listName, bool keepName = false);
+
+    /// The sound as preset text. For a module's list its module only, for a tuning list the bytes of the tuning.
+    virtual std::string getStateInfo(const char* listName = nullptr, bool withInstanceSettings = true);
+    virtual bool setStateInfo(std::string_view text, const char* listName = nullptr);
+    virtual std::string getFxpProgram(); // a whole ".fxp" file
+
+    // --- Saving (ViewInterface_saving.cpp)
+    void selectModule(const char* name); // whose preset saveCurrentPreset saves; null: the product's
+    bool saveCurrentPreset(std::string_view name, bool withoutQuestion);
+    /// Saves into the list's current folder. False when that failed, or when the user is first asked about a preset of
+    /// that name. `saved` is called after success, also when it comes with the user's answer.
+    bool savePresetFile(std::string_view name, const char* listName, bool withoutQuestion, bool withoutRefresh = false,
+                        std::function<void()> saved = {});
+    /// Keeps a copy of the file that savePresetFile would replace. True also when there is none.
+    bool backUpPreset(std::string_view name, const char* listName);
+    void setSaveFormat(int format) { saveFormat = format; } // AM_SaveFormat
+    int getSaveFormat() const { return saveFormat; }
+    /// The values as a patch document; nothing when a property's parameter doesn't exist.
+    std::optional<std::string> exportJukeboxPatch(std::span<const AM_JukeboxProperty> properties);
+    virtual void setControllerSections(ControllerAssignmetChunk& chunk); // pages for hardware controllers
+
+protected:
+    EditorHost& host;
+    std::string defaultExtension = "fxp"; // of presets saved as a host's program
+
+private:
+    using Connections = std::array<AM_ControlPort*, connectionsPerParameter>;
+
+    EditorClient* viewMan = nullptr;
+    std::vector<Connections> connections; // by parameter
+    std::vector<bool> shownModules;       // by module
+    std::vector<std::string> valueTexts;  // names of the modules, by the value that selects them
+    std::unique_ptr<ModulePresetList> presetLists;
+    std::string selectedModule; // empty for the product
+    int saveFormat = AM_Save_PresetText;
+
+    int numModSources = 0, numMatrixRows = 0, modSourceCursor = 0;
+    // Parameters of "PCore", -1 when there are none
+    int ledParam = -1, pageParam = -1, pagesOnParam = -1;
+    std::array<int, 2> modUsageParams{-1, -1};
+    std::array<uint32_t, 2> lastModUsage{0x8FFFFFFF, 0x8FFFFFFF};
+
+    const char* messageSubject = nullptr;
+    const char* messageBody = nullptr;
+};
