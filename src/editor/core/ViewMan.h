@@ -326,6 +326,12 @@ public:
     void unregisterViewsPreferenceListeners();
     void receiveCom(const char* subject, const char* body) override;
 
+    // --- What only the view interface asks for (ViewMan_client.cpp)
+    void sendToObjects(int typeMask, int message, int value, void* data) override;
+    void passCom(std::string_view name, const char* subject, const char* body) override;
+    void addPresetUndo() override;
+    void showMessageBox(const std::string& title, const std::string& text) override;
+
     void collectPreferences(std::vector<AM_PreferenceDescription>& list) override;
     void notifyPreferenceChanged(const char* key, const char* value) override;
     bool listensToPreference(const char* key) override;
