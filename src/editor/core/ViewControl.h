@@ -4,6 +4,7 @@
 #include "bridge/ParameterValue.h"
 #include "editor/core/ControlTypeInfo.h"
 #include "editor/core/Protocol.h"
+#include "editor/graphics/ColourValue.h"
 #include "editor/graphics/ControlRef.h"
 #include "editor/graphics/GuiObject.h"
 #include "editor/graphics/Properties.h"
@@ -153,7 +154,7 @@ public:
     void keyControlStep();                                  // shows the value that keys would change
 
     // --- Menus
-    virtual bool buildContextMenu(AM_Point point, bool open); // of edit mode
+    virtual bool buildContextMenu(AM_Point /* point */, bool open) { return !open; } // of edit mode
     virtual bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item);
     virtual void collectPortParameters(int menu);
     void addAssignMenu(int menu);
@@ -163,14 +164,16 @@ public:
 
     // --- Drawing
     virtual void draw(AM_Context& /* context */) {}
-    virtual void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays,
-                                  bool withSiblings);
-    void drawAll(AM_Context& context, bool withSiblings);
+    /// Itself and its children as far as they lie in the dirty area, but not its siblings.
+    virtual void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays);
+    void drawChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays);
+    virtual void drawAll(AM_Context& context);                                            // the same, wherever they lie
     virtual void drawDisplayPass(AM_Context& /* context */, const AM_Rect& /* area */) {} // above all others
     virtual void drawEditOverlay(AM_Context& context);
     virtual void drawLockMarker(AM_Context& context);
     virtual void drawMidiAssignMarker(AM_Context& context);
-    void drawMidiAssignFrame(AM_Context& context, bool fill, unsigned outlineColour, unsigned fillColour);
+    void drawMidiAssignFrame(AM_Context& context, bool fill, const AM_ColourValue& outlineColour,
+                             const AM_ColourValue& fillColour);
     bool isMidiAssignMarked() const { return midiAssignMarked; }
     virtual bool hasRoundMarker() const { return false; }
     virtual AM_Context* getOffscreenContext() { return nullptr; }
@@ -196,7 +199,8 @@ public:
 
     // --- Visibility and layers
     bool isVisible(bool honourHidden = true) const;
-    virtual void setVisibleInLayers(bool visible, unsigned layers, bool withSiblings);
+    /// Shows or hides it and its children if it stands in one of the layers.
+    void setVisibleInLayers(bool visible, unsigned layers, bool withSiblings);
     unsigned getLayerMask() const { return layerMask; }
     void setLayerMask(unsigned mask) { layerMask = mask; }
     bool isContainer() const { return container; }
@@ -212,10 +216,10 @@ public:
     virtual void updateControlOrder(ControlList& /* order */, bool /* inserted */, bool /* extra */) {}
 
     // --- Who is there
-    virtual AM_ViewControl* getControlInPoint(AM_Point point, bool logRelative = false,
-                                              AM_ViewControl* candidate = nullptr);
+    /// The control of this subtree that a press there would reach. What is painted on top comes first.
+    virtual AM_ViewControl* getControlInPoint(AM_Point point);
     AM_ViewControl* getSiblingBehindInPoint(AM_Point point) const;
-    AM_ViewControl* getControlInRect(const AM_Rect& rect, bool logRelative = false);
+    AM_ViewControl* getControlInRect(const AM_Rect& rect); // or behind it among its siblings
     /// Those up to this level that a press on their centre would reach.
     void collectHitTestableControls(std::vector<AM_ViewControl*>& list, int level);
 
@@ -233,19 +237,25 @@ public:
     bool isInEditMode() const { return controlFlags & AM_Control_EditMode; }
     void setControlFlags(unsigned flags) { controlFlags = flags; } // AM_ControlFlag
     unsigned getControlFlags() const { return controlFlags; }
+    /// Shared by all: the module that menus of parameters list, and how selected controls are marked outside edit mode.
+    static int getGlobalEditOption() { return globalEditOption; }
+    static void setGlobalEditOption(int option) { globalEditOption = option; }
     bool isSelected() const { return controlFlags & AM_Control_Selected; }
     /// Appends what is selected, and not as a member of a group, to the selection.
     void select(ControlList& selection, AM_ViewControl* clicked, bool group, bool clearFirst);
     void logSelected() const;
     void sendToSelection(AM_Object* target, int message, int value, void* data);
     void showBoundsInfo();
-    virtual void updateInspector();
+    virtual void updateInspector() {}
     enum BoundsUndoKind { UndoResize = 0, UndoMove = 1, UndoDelete = 4 };
     void pushBoundsUndo(const char* name, int kind, bool withChildren, bool withSiblings);
     void deleteControl();
     void setDisposed(bool on, bool withSiblings);
     bool isDisposed() const { return controlFlags & AM_Control_Disposed; }
-    virtual AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy);
+    virtual AM_ViewControl* cloneControl(bool /* withSiblings */, AM_ViewControl* /* newParent */, float /* dx */,
+                                         float /* dy */) {
+        return nullptr;
+    }
     virtual void copyPropertiesTo(AM_ViewControl& /* clone */) {}
     /// The control whose changes of colours, graphics and size this one follows.
     void setPrototype(AM_ViewControl* control);
@@ -268,22 +278,42 @@ protected:
     void setNumberedName(const char* kind); // "Knob 12"
     void setContainer(bool on) { container = on; }
     void setWheelEdits(bool on) { wheelEdits = on; }
+    /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
+    virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
+    /// Something at or below this child has to be painted anew.
+    virtual void contentChanged(const AM_ViewControl& /* child */) {}
 
     AM_Rect bounds;
+    int orderLevel = 0;
     int numLayers = 0, currentLayer = 0;
     bool visible = false;
 
 private:
+    bool isRootView() const;
+    bool pressInEditMode(AM_Point point, int modifiers);
+    void dragInEditMode(AM_Point point);
+    void tellBounds(int state);
+    bool typeName(const AM_ValueMenu& names, int key);
+    bool typeNumber(const AM_ParamInfo& parameter, int key);
+    bool stepByKey(const AM_ParamInfo& parameter, int key, int modifiers);
+    void setFromKeys(const AM_ParamInfo& parameter, float value);
+    void forget(const AM_Object* gone);
+    void followPrototype(int message, int value, void* data);
+    void offerPorts(AM_ViewControl& asking, int listenerPort, int menu);
+    void shiftParameters(int base, int offset);
+    std::vector<AM_ViewControl*> getSelectionBehind() const;
+
     /// A port of another control that one of ours follows.
     struct Listener {
         ControlRef<AM_ViewControl> source;
         int port = 0;
     };
 
+    inline static int globalEditOption = 0;
+
     AM_ViewMan* const viewMan;
     unsigned layerMask = ~0u;
     unsigned controlFlags = AM_Control_EditMode;
-    int orderLevel = 0;
     bool container = false;
 
     std::vector<AM_ControlPort> ports; // the instrument holds pointers to them: it never grows

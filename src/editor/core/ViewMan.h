@@ -200,6 +200,9 @@ public:
     bool removeFromControlOrder(AM_ViewControl* control);
     int getControlOrder(const AM_ViewControl* control) const; // -1 when it isn't among them
     void suspendOrderedControls(bool on);
+    std::span<const ControlRef<AM_ViewControl>> getOrderedControls() const { // as painted, the last one on top
+        return orderedSuspendCount > 0 ? std::span<const ControlRef<AM_ViewControl>>() : controlOrder;
+    }
 
     AM_InfoRecord& getInfo(int index) { return infoRecords[index & 1]; }
     void showInfo(int index, int state); // tells the info displays of the record
