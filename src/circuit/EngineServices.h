@@ -40,7 +40,9 @@ enum AM_HostCall : int {
     k_HostCall_Page = 0,      // the editor's new page
     k_HostCall_Parameter = 1, // the internal index of a parameter that has changed inside the engine
     k_HostCall_PresetName = 2,
-    k_HostCall_Latency = 3, // in frames
+    k_HostCall_Latency = 3,         // in frames
+    k_HostCall_KeyLights = 4,       // how bright a controller's keys are to be, in percent
+    k_HostCall_ControllerPages = 5, // another set of knobs for a controller
     k_HostCall_HeldKeys = 7,
 };
 

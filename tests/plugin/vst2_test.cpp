@@ -1,11 +1,13 @@
 /// Plays the host of the built library: what a VST 2.4 host asks, in good order, in bad order and all at once.
 #include "host/PluginHost.h"
+#include "plugin/vst2/VST_base.h"
 #include "support/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <mutex>
 #include <random>
 #include <thread>
 #include <xmmintrin.h>
@@ -54,6 +56,12 @@ float renderPeak(PluginHost& host, int blocks, std::vector<MidiMessage> messages
             }
     }
     return peak;
+}
+
+/// What an engine with news for a controller calls. The check of the object's type would need the library's symbols.
+__attribute__((no_sanitize("undefined"))) void reportFromEngine(PluginHost& host, int type, int value) {
+    auto* const effect = static_cast<AudioEffect*>(host.getEffect().object);
+    static_cast<AM_VST_base*>(effect)->hostCallback(type, value, nullptr);
 }
 
 const MidiMessage noteOn{0, {0x90, 60, 100}}, noteOff{0, {0x80, 60, 0}};
@@ -376,6 +384,97 @@ void misbehave(PluginHost& host, unsigned seed, int calls) {
 }
 
 } // namespace
+
+BOOST_AUTO_TEST_CASE(hosts_of_nks_controllers_get_and_set_properties) {
+    PluginHost host(QUILLANE_LIBRARY);
+    BOOST_TEST(host.canDo("NKSCallbacks"));
+    struct Answer {
+        int64_t value = -1;
+        uint8_t isSettable = 9;
+        uint8_t rest[7] = {};
+    };
+    const auto ask = [&](int32_t kind, int32_t id, Answer* answer, intptr_t size = 0) {
+        return host.call(toPlugin::vendorSpecific, kind << 16 | id, size, answer);
+    };
+    constexpr int32_t get = 0x4E49, info = 0x4E69, set = 0x6E69;
+    struct Case {
+        int32_t id, size, isSettable;
+        int64_t value;
+    };
+    for (const Case& property : {Case{12, 4, 0, 3}, {13, 4, 1, 0}, {28, 1, 0, 1}, {32, 8, 1, 1}}) {
+        BOOST_TEST_CONTEXT("property " << property.id) {
+            Answer answer;
+            BOOST_TEST(ask(get, property.id, &answer) == 1);
+            int64_t expected = -1; // what lies behind the property's size stays
+            std::memcpy(&expected, &property.value, size_t(property.size));
+            BOOST_TEST(answer.value == expected);
+            BOOST_TEST(ask(info, property.id, &answer) == 1);
+            BOOST_TEST((answer.value == property.size && answer.isSettable == property.isSettable));
+            BOOST_TEST(ask(set, property.id, &answer, property.size) == property.isSettable);
+            BOOST_TEST(ask(set, property.id, &answer, 2) == 0);
+            BOOST_TEST(ask(get, property.id, nullptr) == 0);
+            BOOST_TEST(ask(set, property.id, nullptr, property.size) == 0);
+        }
+    }
+    Answer answer;
+    BOOST_TEST(ask(set, 34, &answer, 5) == 1);
+    for (const int32_t kind : {get, info, 0x1234})
+        BOOST_TEST(ask(kind, 34, &answer) == 0);
+}
+
+BOOST_AUTO_TEST_CASE(hosts_of_nks_controllers_hear_of_keys_and_pages) {
+    // id and data of each notification
+    std::vector<std::pair<int, std::string>> heard;
+    std::mutex lock;
+    intptr_t isNksHost = 1;
+    PluginHost::Options options;
+    options.requestHook = [&](int32_t request, int32_t index, intptr_t value, void* pointer,
+                              float) -> std::optional<intptr_t> {
+        if (request == toHost::canDo && !std::strcmp(static_cast<char*>(pointer), "NIMKPIVendorSpecificCallbacks"))
+            return isNksHost;
+        if (request != toHost::vendorSpecific)
+            return {};
+        const std::lock_guard guard(lock);
+        heard.emplace_back(index - 0x4B490000, std::string(static_cast<char*>(pointer), size_t(value)));
+        return 1;
+    };
+    PluginHost host(QUILLANE_LIBRARY, options);
+    const auto waitFor = [&](size_t count) {
+        for (int i = 0; i < 400; ++i) {
+            {
+                const std::lock_guard guard(lock);
+                if (heard.size() >= count)
+                    return std::exchange(heard, {});
+            }
+            host.render(512);
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return std::exchange(heard, {});
+    };
+    using Notifications = std::vector<std::pair<int, std::string>>;
+    host.start();
+    host.render(512, std::array{noteOn});
+    BOOST_TEST((waitFor(1) == Notifications{{19, "\x3C\x7F"}}));
+    host.render(512, std::array{MidiMessage{0, {0x90, 64, 100}}});
+    BOOST_TEST((waitFor(1) == Notifications{{19, "\x40\x7F"}}));
+    host.render(512, std::array{noteOff});
+    BOOST_TEST((waitFor(1) == Notifications{{19, std::string("\x3C\0", 2)}}));
+
+    reportFromEngine(host, 4, 50);
+    const Notifications lights = waitFor(128);
+    BOOST_REQUIRE(lights.size() == 128u);
+    BOOST_TEST((lights[127] == std::pair<int, std::string>{20, "\x7F\x07"}));
+    reportFromEngine(host, 5, 0);
+    const Notifications pages = waitFor(1);
+    BOOST_REQUIRE(pages.size() == 1u);
+    BOOST_TEST(pages[0].first == 34);
+    BOOST_TEST(pages[0].second.starts_with("\x81\xA3ni8\x91\x98")); // one page of eight
+
+    isNksHost = 0;
+    reportFromEngine(host, 4, 50);
+    reportFromEngine(host, 5, 0);
+    BOOST_TEST(heard.empty());
+}
 
 BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it, *boost::unit_test::label("threads")) {
     PluginHost host(QUILLANE_LIBRARY);

@@ -117,13 +117,16 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
 
     AM_VST_base::suspend();
     createdTick = platform::millisecondTicks();
-    engine.setHostCallback(
+    heldKeysParamIndex = engine.getParameterIndex("VCC", "KeyP");
+}
+
+void AM_VST_base::listenToEngine() {
+    ownedEngine->setHostCallback(
         [](int type, int value, void* self) {
             auto* plugin = static_cast<AM_VST_base*>(self);
             plugin->guard([&] { plugin->hostCallback(type, value, nullptr); });
         },
         this);
-    heldKeysParamIndex = engine.getParameterIndex("VCC", "KeyP");
 }
 
 void AM_VST_base::introduceHost(AM_AudioMan& engine) {
@@ -155,8 +158,12 @@ void AM_VST_base::setUpChannels(bool forceStereo) {
     arrangedOutputs = outputArrangement->numChannels;
 }
 
-void AM_VST_base::close() {
+void AM_VST_base::stopEngineReports() {
     ownedEngine->stopTimer();
+}
+
+void AM_VST_base::close() {
+    stopEngineReports();
 }
 
 AM_VST_base::~AM_VST_base() {

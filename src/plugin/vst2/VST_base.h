@@ -73,6 +73,10 @@ public:
     AM_AudioMan* getAudioMan() const { return audioMan; }
 
 protected:
+    /// The engine reports from now on, on any thread: the last thing that a constructor does.
+    void listenToEngine();
+    void stopEngineReports(); // the first thing that a destructor does
+
     void reportFailure(const char* text) noexcept override;
 
     // For an open editor. They come on any thread: an editor takes note here and shows the change on its next tick.
