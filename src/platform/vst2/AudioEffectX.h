@@ -133,6 +133,8 @@ protected:
     bool getHostProductString(char (&text)[256]);
     int32_t canHostDo(const char* feature); // 0: no or not known
     bool ioChanged();
+    /// The editor has another size; true when the host's window has followed.
+    bool sizeWindow(int32_t width, int32_t height) { return askHost(vst2::toHost::sizeWindow, width, height) == 1; }
     bool updateDisplay();
 
     // What the user does in the editor, for the host to record.

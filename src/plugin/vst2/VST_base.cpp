@@ -7,6 +7,7 @@
 #include "foundation/Text.h"
 #include "platform/FlushToZero.h"
 #include "platform/System.h"
+#include "plugin/EditorScale.h"
 #include "plugin/HostName.h"
 #include "plugin/ProductEngine.h"
 
@@ -99,6 +100,7 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
     introduceHost(engine);
     engine.setApiName("VST2");
     engine.init();
+    changeMarks = std::make_unique<ChangeMarks>(engine.getNumParameters(false));
     audioMan = &engine;
 
     AM_ProcessDescription& description = *engine.getPluginDescription();
@@ -168,8 +170,6 @@ void AM_VST_base::close() {
 
 AM_VST_base::~AM_VST_base() {
     debugLog("AM_VST_base::~AM_VST_base ()");
-    delete getEditor();
-    setEditor(nullptr);
     guard([&] {
         if (ownedEngine->getNumInstances() == 1)
             ownedEngine->saveMidiAssignments();
@@ -334,7 +334,7 @@ void AM_VST_base::receiveMidi(const VstMidiEvent& event) {
         char name[ProgramName::size] = {};
         if (engine.setMidiProgram(data1, name)) {
             storeProgramName(name);
-            notePresetChange();
+            changeMarks->markPreset();
         }
         break;
     }
@@ -361,7 +361,7 @@ void AM_VST_base::setParameter(int32_t index, float value) {
         std::lock_guard lock(parameter.engine->getInstanceLock());
         parameter.engine->setParameterValue(info.ParamID, plain, false);
     }
-    noteParameterChange(info.ParamID);
+    changeMarks->markParameter(info.ParamID);
 }
 
 float AM_VST_base::getParameter(int32_t index) {
@@ -419,7 +419,7 @@ void AM_VST_base::setProgramName(const char* name) {
     if (programName.get() == name)
         return;
     storeProgramName(name);
-    notePresetName(name);
+    changeMarks->markProgramName();
 }
 
 void AM_VST_base::getProgramName(char* name) {
@@ -490,11 +490,11 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
     if (name) // reading the state has named the program after its preset file
         setProgramName(name->c_str());
 
-    notePresetChange();
+    changeMarks->markPreset();
     if (name && programName.get() == "...")
         debugLog("Program Name is ...");
     else if (name)
-        notePresetName(programName.get().c_str());
+        changeMarks->markProgramName();
     return 1;
 }
 
@@ -608,7 +608,7 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
     case k_HostCall_Parameter:
         // The engine has the value: setting it once more would round it, or undo what the host sets meanwhile.
         if (engine->getParameterInfo(value, false))
-            noteParameterChange(value);
+            changeMarks->markParameter(value);
         break;
     case k_HostCall_PresetName: {
         char name[ProgramName::size] = "";
@@ -625,23 +625,17 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
 
 // The editor's size
 
-float AM_VST_base::getGuiScale() const {
-    constexpr int smallest = -3, largest = 10; // steps of a tenth
-    AM_AudioMan* const engine = audioMan;
-    const AM_ParamInfo* info = engine ? engine->findParameterInfo("PCore", "GScale") : nullptr;
-    if (!info)
-        return 1;
-    const int step = static_cast<int>(engine->getParameterValue(info->ParamID, false));
-    return static_cast<float>(10 + std::clamp(step, smallest, largest)) / 10;
+static float getScale(AM_AudioMan* engine) {
+    return engine ? getEditorScale(*engine) : 1;
 }
 
 int32_t AM_VST_base::getSizedWidth() {
-    const float scale = getGuiScale();
+    const float scale = getScale(audioMan);
     const int32_t width = static_cast<int32_t>(static_cast<float>(baseWidth) * scale);
     debugLog("AM_VST_base::getSizedWidth GUIScale %f -> %d", scale, width);
     return width;
 }
 
 int32_t AM_VST_base::getSizedHeight() {
-    return static_cast<int32_t>(static_cast<float>(baseHeight) * getGuiScale());
+    return static_cast<int32_t>(static_cast<float>(baseHeight) * getScale(audioMan));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bridge/ChangeMarks.h"
 #include "circuit/HostTransport.h"
 #include "platform/vst2/AudioEffectX.h"
 #include "plugin/vst2/ProgramName.h"
@@ -68,9 +69,13 @@ public:
     virtual int32_t getSizedWidth();
     virtual int32_t getSizedHeight();
 
+    /// The name of up to 63 characters; getProgramName cuts it for the host.
+    std::string getStoredProgramName() const { return programName.get(); }
+
     /// The folder of the library file, with a separator at its end.
     const std::string& copyDllPath() const { return dllPath; }
     AM_AudioMan* getAudioMan() const { return audioMan; }
+    ChangeMarks* getChangeMarks() const { return changeMarks.get(); }
 
 protected:
     /// The engine reports from now on, on any thread: the last thing that a constructor does.
@@ -78,11 +83,6 @@ protected:
     void stopEngineReports(); // the first thing that a destructor does
 
     void reportFailure(const char* text) noexcept override;
-
-    // For an open editor. They come on any thread: an editor takes note here and shows the change on its next tick.
-    virtual void noteParameterChange(int32_t parameter) {}
-    virtual void notePresetChange() {}
-    virtual void notePresetName(const char* name) {}
 
     int32_t heldKeysParamIndex = 0; // "KeyP" of the voice circuit: the mask of held keys
     std::array<uint8_t, 16> heldKeys{};
@@ -98,11 +98,11 @@ private:
     AM_HostTransport askTransport();
     void receiveMidi(const VstMidiEvent& event);
     bool noticeSong(AM_AudioMan& engine);
-    float getGuiScale() const;
 
     std::unique_ptr<AM_AudioMan> ownedEngine;
     std::atomic<AM_AudioMan*> audioMan = nullptr; // null until the engine is ready; hosts ask for names before
 
+    std::unique_ptr<ChangeMarks> changeMarks; // what an open editor shows on its next tick
     ProgramName programName{"initialize"};
     const int32_t baseWidth = 1042, baseHeight = 460;
     const bool isInstrument = true;

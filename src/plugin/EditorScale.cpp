@@ -1,0 +1,41 @@
+#include "plugin/EditorScale.h"
+
+#include "engine/AudioMan.h"
+#include "storage/Preferences.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+namespace {
+
+constexpr int smallest = 7, largest = 20; // tenths
+
+/// Looks for the preference "DefaultUISize", such as "150%".
+struct UsualScale final : AM_IPreferencesStorage {
+    int tenths = 10;
+
+    void setPreference(const char* group, const char* key, const char* value, int, int, bool) override {
+        if (std::string_view(group) != "AllViews" || std::string_view(key) != "DefaultUISize")
+            return;
+        const int percent = std::atoi(value);
+        if (percent % 10 == 0 && percent / 10 >= smallest && percent / 10 <= largest)
+            tenths = percent / 10;
+    }
+    const char* getPreference(const char*, const char*, int) override { return nullptr; }
+    void setAuthor(const char*) override {}
+};
+
+} // namespace
+
+float getEditorScale(AM_AudioMan& engine) {
+    const AM_ParamInfo* const info = engine.findParameterInfo("PCore", "GScale");
+    if (!info)
+        return 1;
+    const int step = static_cast<int>(engine.getParameterValue(info->ParamID, false));
+    if (step != 0)
+        return static_cast<float>(std::clamp(10 + step, smallest, largest)) / 10;
+    UsualScale usual;
+    AM_Preferences::loadPreferences(*engine.getPluginDescription(), usual);
+    return static_cast<float>(usual.tenths) / 10;
+}
