@@ -7,6 +7,7 @@
 #include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
 #include "model/ProcessDescription.h"
+#include "parameters/StateScope.h"
 #include "platform/Timer.h"
 
 #include <array>
@@ -132,10 +133,12 @@ public:
     void setPage(int page);
 
     // State and presets (AudioMan_state.cpp)
-    std::string getStateInfo(const char* header); // header: first line, null for none
+    /// header: first line, null for none
+    std::string getStateInfo(const char* header, const AM_StateScope& scope = {});
     int prepareStateInfo(const char* header);
     const std::string* fetchStateInfo(); // null without a state; valid until the next prepare
-    bool setStateInfo(const char* text, int size, bool whileHostLoads); // false when the text is no state
+    /// False when the text is no state.
+    bool setStateInfo(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope = {});
     void importStateInfo(const char* text);
     void refreshState();
     void reset();
@@ -255,7 +258,7 @@ private:
     void requireLatencyBuffer();
     void clearLatencyBuffers();
     bool prepareCleanStart();
-    bool readState(const char* text, int size, bool whileHostLoads);
+    bool readState(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope);
     Block connectStereo() const;
     Block connectArranged(int channels) const;
     void arrangeChannels();

@@ -24,8 +24,8 @@ constexpr int fxpHeaderSize = 60; // of a program that a VST 2 host has saved
 
 } // namespace
 
-std::string AM_AudioMan::getStateInfo(const char* header) {
-    return parameterInterface->getStateText(header);
+std::string AM_AudioMan::getStateInfo(const char* header, const AM_StateScope& scope) {
+    return parameterInterface->getStateText(header, scope);
 }
 
 int AM_AudioMan::prepareStateInfo(const char* header) {
@@ -47,11 +47,11 @@ const std::string* AM_AudioMan::fetchStateInfo() {
     return &stateInfoCache;
 }
 
-bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) {
+bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope) {
     bool isPreset;
     {
         const std::lock_guard guard(instanceLock);
-        isPreset = readState(text, size, whileHostLoads);
+        isPreset = readState(text, size, whileHostLoads, scope);
         if (isPreset) // anything else leaves the sound as it was
             prepareCleanStart();
     }
@@ -62,7 +62,7 @@ bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads) 
     return isPreset;
 }
 
-bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads) {
+bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope) {
     struct Loading {
         std::atomic<int>& counter;
         const bool isOutermost = counter % 2 == 0;
@@ -74,7 +74,7 @@ bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads) {
     if (!loading.isOutermost)
         debugLog("ALERT: setStateInfo interrupts setStateInfo");
     const bool isPreset =
-        parameterInterface->readSetting(text, size, whileHostLoads ? k_Setting_HostProject : k_Setting_Preset);
+        parameterInterface->readSetting(text, size, whileHostLoads ? k_Setting_HostProject : k_Setting_Preset, scope);
     if (isPreset)
         std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
     return isPreset;

@@ -78,14 +78,7 @@ void AM_ParaMan::receiveMessage(AM_Object* sender, int message, int value, void*
 }
 
 void AM_ParaMan::readModulePreset(int module, const char* text) {
-    std::lock_guard guard(owner->getInstanceLock());
-    struct Selection {
-        AM_ParaMan& manager;
-        const int before = manager.getCoreInteger(k_SelectModule);
-        ~Selection() { manager.setCoreInteger(k_SelectModule, before); }
-    } selection{*this};
-    setCoreInteger(k_SelectModule, module);
-    readSetting(text, static_cast<int>(std::strlen(text)), k_Setting_Module);
+    readSetting(text, static_cast<int>(std::strlen(text)), k_Setting_Module, {.module = module});
 }
 
 AM_ParamInfo* AM_ParaMan::getParameterInfo(int index) {
@@ -442,7 +435,7 @@ int AM_ParaMan::findModuleIndex(const char* text) {
     if (std::strcmp(text, "Current") == 0)
         return currentModule;
     if (std::strcmp(text, "Selected") == 0)
-        return getCoreInteger(k_SelectModule) > 0 ? getCoreInteger(k_SelectModule) : currentModule;
+        return selectedModule > 0 ? selectedModule : currentModule;
     const int count = owner->getNumModules();
     for (int i = 0; i < count; i++) {
         const int candidate = (lastFoundModule + i) % count;

@@ -142,11 +142,11 @@ public:
 
     // Presets (PresetWriter.cpp, PresetReader.cpp)
     using ParamReport = std::function<void(const char* piece)>;
-    void createSetting(const ParamReport& report);
-    std::string getStateText(const char* header) override;
+    void createSetting(const ParamReport& report, const AM_StateScope& scope = {});
+    std::string getStateText(const char* header, const AM_StateScope& scope = {}) override;
     /// Appends the data of these parameters, each behind a PresetChunkHeader.
     void writeComplexChunks(const std::vector<int>& parameters, std::string& out);
-    bool readSetting(const char* text, int size, int mode) override;
+    bool readSetting(const char* text, int size, int mode, const AM_StateScope& scope = {}) override;
     /// Tells the host what a reading has changed. Without the engine's lock: the host may wait for its audio thread.
     void releaseHostCalls();
     /// True when the call has to wait for that, or is none of the host's business.
@@ -281,5 +281,6 @@ private:
     bool readerFlag = false;
     int64_t clientData = 0; // the caller's own
     int currentModule = -1;
+    int selectedModule = 0; // the only one that is being read, 0 when all are
     std::shared_ptr<ParamKeyWords> keyWords;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/AudioObject.h"
+#include "parameters/StateScope.h"
 
 #include <string>
 #include <vector>
@@ -19,8 +20,10 @@ public:
 
     virtual void setParameterByIndex(int index, float value, float sampleRate, bool immediate) = 0;
     virtual void setParameterValueComplex(int index, const void* data, int length) = 0;
-    virtual std::string getStateText(const char* header) = 0;           // header: first line, null for none
-    virtual bool readSetting(const char* text, int size, int mode) = 0; // mode: AM_SettingMode; false for no preset
+    /// header: first line, null for none
+    virtual std::string getStateText(const char* header, const AM_StateScope& scope) = 0;
+    /// mode: AM_SettingMode. False for a text that is no preset.
+    virtual bool readSetting(const char* text, int size, int mode, const AM_StateScope& scope) = 0;
     virtual std::vector<char> getParameterList() = 0;
     virtual void applyParameterList(const std::vector<char>& list) = 0;
 };

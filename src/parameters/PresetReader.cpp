@@ -48,7 +48,7 @@ bool splitId(const std::string& text, std::string& module, std::string& paramete
 
 class PresetReader {
 public:
-    PresetReader(AM_ParaMan& manager, std::string_view state, int mode);
+    PresetReader(AM_ParaMan& manager, std::string_view state, int mode, const AM_StateScope& scope);
     bool read(); // false for a text that is no preset
 
 private:
@@ -66,8 +66,9 @@ private:
         const bool stopsRamps;
         const int module = manager.currentModule;
         const int position = manager.readPosition;
+        const ScopedValue<int> selection;
 
-        Nesting(AM_ParaMan& manager, bool stopsRamps);
+        Nesting(AM_ParaMan& manager, bool stopsRamps, int selectedModule);
         ~Nesting();
     };
 
@@ -109,6 +110,7 @@ private:
     AM_EngineServices& engine;
     const int mode;
     const int selectedModule;
+    const bool readsInstanceSettings;
     const float sampleRate;
     const Nesting nesting;
 
@@ -134,7 +136,8 @@ private:
     bool hasTuning = false;
 };
 
-PresetReader::Nesting::Nesting(AM_ParaMan& manager, bool stopsRamps) : manager(manager), stopsRamps(stopsRamps) {
+PresetReader::Nesting::Nesting(AM_ParaMan& manager, bool stopsRamps, int selectedModule)
+    : manager(manager), stopsRamps(stopsRamps), selection(manager.selectedModule, selectedModule) {
     if (++manager.stateInfoLevel > maxLevel)
         debugLog("stateInfoLevel exceeds limit");
     manager.currentModule = -1;
@@ -152,9 +155,10 @@ PresetReader::Nesting::~Nesting() {
     --manager.stateInfoLevel;
 }
 
-PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, int mode)
-    : manager(manager), engine(*manager.owner), mode(mode), selectedModule(manager.getCoreInteger(k_SelectModule)),
-      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode != k_Setting_Module),
+PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, int mode, const AM_StateScope& scope)
+    : manager(manager), engine(*manager.owner), mode(mode), selectedModule(scope.module),
+      readsInstanceSettings(mode == k_Setting_HostProject && scope.instanceSettings),
+      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode != k_Setting_Module, scope.module),
       text(state.substr(0, state.find('\0'))), position(manager.readPosition), module(manager.currentModule),
       sources(manager.modSources, false), secondarySources(manager.secondaryModSources, true) {
     if (selectedModule != 0 || mode == k_Setting_Module)
@@ -558,7 +562,9 @@ void PresetReader::applyParameter(const AM_ParamInfo& info) {
     if (mode != k_Setting_Module)
         excluded |= AM_ParamFlag_Hidden;
     if (mode != k_Setting_HostProject)
-        excluded |= AM_ParamFlag_Locked | AM_ParamFlag_Instance;
+        excluded |= AM_ParamFlag_Locked;
+    if (!readsInstanceSettings)
+        excluded |= AM_ParamFlag_Instance;
     if (info.type == AM_Param_Meter || info.has(excluded))
         return;
     float number;
@@ -704,12 +710,12 @@ void PresetReader::setDefaults() {
 
 // --- The manager's side
 
-bool AM_ParaMan::readSetting(const char* text, int size, int mode) {
+bool AM_ParaMan::readSetting(const char* text, int size, int mode, const AM_StateScope& scope) {
     if (!text || size <= 0)
         return false;
     std::lock_guard guard(owner->getInstanceLock());
     const std::string_view state(text, static_cast<std::size_t>(size));
-    return PresetReader(*this, state, mode).read();
+    return PresetReader(*this, state, mode, scope).read();
 }
 
 void AM_ParaMan::callHost(int type, int value) {

@@ -27,7 +27,7 @@ using AM_STD::formatText;
 /// Takes a picture of the engine and writes it as text. Only the picture needs the engine's lock.
 class PresetWriter {
 public:
-    explicit PresetWriter(AM_ParaMan& manager);
+    PresetWriter(AM_ParaMan& manager, const AM_StateScope& scope);
     void write(const AM_ParaMan::ParamReport& report) const;
     const std::string& getChunks() const { return chunks; }
     const std::string& getFeatures() const { return metaTexts[PresetMeta::features]; }
@@ -56,8 +56,8 @@ private:
     std::string chunks;
 };
 
-PresetWriter::PresetWriter(AM_ParaMan& manager)
-    : manager(manager), provider(*manager.owner), selectedModule(manager.getCoreInteger(k_SelectModule)),
+PresetWriter::PresetWriter(AM_ParaMan& manager, const AM_StateScope& scope)
+    : manager(manager), provider(*manager.owner), selectedModule(scope.module),
       isVerbose(manager.getCoreInteger(k_PatchFormat) == 2) {
     std::lock_guard guard(manager.owner->getInstanceLock());
     patchVersion = manager.owner->getProcessContext()->patchVersion;
@@ -68,7 +68,7 @@ PresetWriter::PresetWriter(AM_ParaMan& manager)
     if (selectedModule)
         std::printf("ParaMan selectedModule: %d\n", selectedModule);
     uint32_t excluded = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved;
-    if (manager.getCoreInteger(k_DoNotSaveInstance))
+    if (!scope.instanceSettings)
         excluded |= AM_ParamFlag_Instance;
     std::vector<int> complexParameters;
     int module = -1;
@@ -232,17 +232,17 @@ void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::str
     }
 }
 
-void AM_ParaMan::createSetting(const ParamReport& report) {
+void AM_ParaMan::createSetting(const ParamReport& report, const AM_StateScope& scope) {
     if (!report) {
         std::printf("AM_ParaMan::createSetting: inParamReportProc is NULL!\n");
         return;
     }
-    PresetWriter(*this).write(report);
+    PresetWriter(*this, scope).write(report);
 }
 
-std::string AM_ParaMan::getStateText(const char* header) {
+std::string AM_ParaMan::getStateText(const char* header, const AM_StateScope& scope) {
     sendMessage(0, AM_Message_StateText, 0, nullptr);
-    const PresetWriter writer(*this);
+    const PresetWriter writer(*this, scope);
     debugLog("\n\nBefore, From State Meta: %s\n\n", writer.getFeatures());
 
     std::string text;

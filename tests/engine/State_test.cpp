@@ -74,8 +74,8 @@ struct BrokenInterface final : AM_ParameterInterface {
     int getParameterBlockSize() override { return 0; }
     void setParameterByIndex(int, float, float, bool) override {}
     void setParameterValueComplex(int, const void*, int) override {}
-    std::string getStateText(const char*) override { return {}; }
-    bool readSetting(const char*, int, int) override { throw "Assert failed"; }
+    std::string getStateText(const char*, const AM_StateScope&) override { return {}; }
+    bool readSetting(const char*, int, int, const AM_StateScope&) override { throw "Assert failed"; }
     std::vector<char> getParameterList() override { return {}; }
     void applyParameterList(const std::vector<char>&) override {}
 };

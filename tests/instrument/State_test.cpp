@@ -4,6 +4,7 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <thread>
@@ -66,10 +67,7 @@ BOOST_AUTO_TEST_CASE(a_circuit_is_saved_with_its_modules) {
     Instrument first, second;
     first.setAll(0.25f);
     const int circuit = first.engine.getModuleIndex("VCC");
-    const int select = first.engine.getParameterIndex("PCore", "SelMod");
-    first.engine.setParameterValue(select, static_cast<float>(circuit), false);
-    std::string preset = first.engine.getStateInfo(nullptr);
-    first.engine.setParameterValue(select, 0, false);
+    std::string preset = first.engine.getStateInfo(nullptr, {.module = circuit});
     second.engine.sendMessage(0, AM_Message_ReadModulePreset, circuit, preset.data());
     for (const char* module : {"VCC", "ENV1", "LFO1", "OSC1", "VCF0", "VCA1", "Chrs"}) {
         const int index = first.engine.getModuleIndex(module);
@@ -82,6 +80,29 @@ BOOST_AUTO_TEST_CASE(a_circuit_is_saved_with_its_modules) {
         }
         BOOST_TEST(isEqual == (std::strcmp(module, "Chrs") != 0), module);
     }
+}
+
+BOOST_AUTO_TEST_CASE(a_host_saves_everything_while_the_editor_saves_parts) {
+    Sandbox sandbox;
+    Instrument instrument;
+    instrument.setAll(0.25f);
+    const std::string whole = withoutClock(instrument);
+    const int module = instrument.engine.getModuleIndex("LFO1");
+    std::string preset = instrument.engine.getStateInfo(nullptr, {.module = module});
+    std::atomic<bool> isSaving{true};
+    std::thread editor([&] {
+        while (isSaving) {
+            instrument.engine.getStateInfo(nullptr, {.module = module});
+            instrument.engine.getStateInfo(nullptr, {.instanceSettings = false});
+            instrument.engine.sendMessage(0, AM_Message_ReadModulePreset, module, preset.data());
+        }
+    });
+    int broken = 0;
+    for (int i = 0; i < 100; ++i)
+        broken += instrument.engine.getStateInfo(nullptr) != whole;
+    isSaving = false;
+    editor.join();
+    BOOST_TEST(broken == 0);
 }
 
 BOOST_AUTO_TEST_CASE(preset_files) {

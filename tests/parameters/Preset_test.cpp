@@ -96,8 +96,7 @@ BOOST_AUTO_TEST_CASE(one_module_is_written_without_its_number) {
     synth.setMeta(k_MetaAuthor, "O'Neil");
     synth.setMeta(k_MetaDescription, "AC\\DC */");
     synth.info("OSC1", "Tune").flags |= AM_ParamFlag_Locked;
-    synth.set("PCore", "SelMod", static_cast<float>(synth.osc1->getObjectIndex()));
-    const std::string text = synth.paraMan->getStateText("#pgm=A\nB");
+    const std::string text = synth.paraMan->getStateText("#pgm=A\nB", {.module = synth.osc1->getObjectIndex()});
     const std::string expected =
         "#pgm=A B\n"
         "/*@meta\n\nAuthor:\n'O\\'Neil'\n\nDescription:\n'AC\\\\DC * /'\n\n*/\n\n"
@@ -334,8 +333,7 @@ BOOST_AUTO_TEST_CASE(locks_travel_with_projects) {
 BOOST_AUTO_TEST_CASE(a_module_preset_fits_modules_of_its_kind) {
     Synth synth;
     synth.setAll();
-    synth.set("PCore", "SelMod", static_cast<float>(synth.osc1->getObjectIndex()));
-    const std::string preset = synth.paraMan->getStateText(nullptr);
+    const std::string preset = synth.paraMan->getStateText(nullptr, {.module = synth.osc1->getObjectIndex()});
     Synth other;
     other.set("VCF0", "Cut", 7);
     const auto load = [&](TestModule* module) {
@@ -350,7 +348,6 @@ BOOST_AUTO_TEST_CASE(a_module_preset_fits_modules_of_its_kind) {
     BOOST_TEST(other.getText("OSC2", "Text") == "four $$$$ '");
     BOOST_TEST(other.get("OSC1", "Tune") == 0);
     BOOST_TEST(other.get("VCF0", "Cut") == 7);
-    BOOST_TEST(other.get("PCore", "SelMod") == 0);
     BOOST_TEST(!other.hostCalls.empty());
 }
 
@@ -362,8 +359,7 @@ BOOST_AUTO_TEST_CASE(inactive_modules_can_be_left_out) {
     const std::string text = synth.paraMan->getStateText(nullptr);
     BOOST_TEST(text.find("#cm=OSC2") == std::string::npos);
     BOOST_TEST(text.find("#cm=VCF0") != std::string::npos);
-    synth.set("PCore", "0Instnc", 1);
-    BOOST_TEST(synth.paraMan->getStateText(nullptr).find("Inst=") == std::string::npos);
+    BOOST_TEST(synth.paraMan->getStateText(nullptr, {.instanceSettings = false}).find("Inst=") == std::string::npos);
 }
 
 BOOST_AUTO_TEST_CASE(a_preset_remembers_where_it_comes_from) {
