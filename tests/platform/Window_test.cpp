@@ -72,7 +72,8 @@ void* asParent(xcb_window_t window) {
 
 /// An editor's window of 200 x 100 inside a host's window.
 struct Editor {
-    Editor(int x, int y) : x(x), y(y), parent(display.createWindow(x, y, 300, 200)) {
+    Editor(int x, int y, TestDisplay& display = TestDisplay::shared())
+        : display(display), x(x), y(y), parent(display.createWindow(x, y, 300, 200)) {
         window = Window::create(asParent(parent), 200, 100, client);
         BOOST_REQUIRE(window);
         run();
@@ -103,7 +104,7 @@ struct Editor {
             [&] { return std::count(client.events.begin(), client.events.end(), event) > 0; });
     }
 
-    TestDisplay& display = TestDisplay::shared();
+    TestDisplay& display;
     int x, y;
     xcb_window_t parent;
     Recorder client;
@@ -225,6 +226,19 @@ BOOST_AUTO_TEST_CASE(pictures_show_their_colours_and_lost_areas_are_told) {
     const WindowArea area = editor.window->getScreenArea();
     BOOST_TEST((area.x == 100 && area.y == 50 && area.width == 250 && area.height == 120));
     BOOST_TEST(editor.take().size() == 2); // the new strips at the right and below
+}
+
+BOOST_AUTO_TEST_CASE(pictures_reach_a_server_that_shares_no_memory) {
+    const std::string name = (TestDisplay::shared(), getenv("DISPLAY"));
+    {
+        TestDisplay display("MIT-SHM");
+        Editor editor(100, 50, display);
+        const std::vector<uint8_t> pixels(200 * 100 * 4, 0x7F);
+        editor.window->present(pixels.data(), 200 * 4, {0, 0, 200, 100});
+        editor.run();
+        BOOST_TEST(display.pixel(100 + 199, 50 + 99) == 0x7F7F7Fu);
+    }
+    setenv("DISPLAY", name.c_str(), 1);
 }
 
 BOOST_AUTO_TEST_CASE(the_tick_keeps_25_ms_and_doesnt_make_up_for_a_pause) {

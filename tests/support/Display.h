@@ -19,7 +19,8 @@
 /// An X server of the test's own, and a hand that moves its pointer and presses its keys.
 class TestDisplay {
 public:
-    TestDisplay() {
+    /// A server can lack an extension.
+    explicit TestDisplay(const char* missingExtension = "GLX") {
         int ready[2];
         if (pipe(ready) != 0)
             throw std::runtime_error("no pipe");
@@ -28,7 +29,7 @@ public:
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             const std::string descriptor = std::to_string(ready[1]);
             execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", "1200x800x24", "-nolisten", "tcp",
-                   "-noreset", nullptr);
+                   "-noreset", "-extension", missingExtension, nullptr);
             _exit(127);
         }
         close(ready[1]);

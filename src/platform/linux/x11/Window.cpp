@@ -3,10 +3,10 @@
 #include "platform/linux/x11/DragSource.h"
 #include "platform/linux/x11/DropTarget.h"
 #include "platform/linux/x11/Keyboard.h"
+#include "platform/linux/x11/Picture.h"
 
 #include <algorithm>
 #include <bitset>
-#include <cstring>
 #include <vector>
 
 namespace x11 {
@@ -82,7 +82,7 @@ private:
     const uint8_t depth;
     WindowClient& client;
     int width, height;
-    std::vector<uint32_t> converted;
+    std::unique_ptr<Picture> picture; // of this size
 
     xcb_gcontext_t graphics;
     std::unique_ptr<DragSource> dragSource;
@@ -137,6 +137,7 @@ X11Window::~X11Window() {
 void X11Window::setSize(int newWidth, int newHeight) {
     width = std::max(newWidth, 1);
     height = std::max(newHeight, 1);
+    picture.reset();
     const uint32_t values[] = {static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
     xcb_configure_window(connection, window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
     xcb_flush(connection);
@@ -153,25 +154,11 @@ void X11Window::present(const uint8_t* pixels, int bytesPerRow, const WindowArea
     const int top = std::max(area.y, 0), bottom = std::min(area.y + area.height, height);
     if (left >= right || top >= bottom)
         return;
-    const size_t columns = right - left;
-    constexpr size_t header = 32;
-    const size_t largestRequest = size_t{xcb_get_maximum_request_length(connection)} * 4 - header;
-    const int rowsPerRequest = static_cast<int>(std::max<size_t>(largestRequest / (columns * 4), 1));
-    for (int y = top; y < bottom; y += rowsPerRequest) {
-        const int rows = std::min(rowsPerRequest, bottom - y);
-        converted.resize(columns * rows);
-        for (int row = 0; row < rows; row++) {
-            const uint8_t* source = pixels + size_t{1} * (y + row) * bytesPerRow + size_t{4} * left;
-            uint32_t* target = converted.data() + row * columns;
-            for (size_t i = 0; i < columns; i++) {
-                uint32_t pixel;
-                memcpy(&pixel, source + 4 * i, 4);
-                target[i] = 0xFF000000 | (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF);
-            }
-        }
-        xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, graphics, columns, rows, left, y, 0, depth,
-                      converted.size() * 4, reinterpret_cast<const uint8_t*>(converted.data()));
-    }
+    if (!picture)
+        picture = std::make_unique<Picture>(connection, width, height);
+    const WindowArea visible{left, top, right - left, bottom - top};
+    picture->write(pixels, bytesPerRow, visible);
+    picture->show(window, graphics, depth, visible);
     xcb_flush(connection);
 }
 
