@@ -129,7 +129,7 @@ public:
     void setParameterDefault(const char* module, const char* parameter, float value);
     void setParameterInterface(AM_ParameterInterface* newInterface) { parameterInterface = newInterface; }
     AM_ParaMan* getParaMan() const { return paraMan; }
-    int getPage() const { return currentPage; }
+    int getPage(); // the one that the editor shows
     void setPage(int page);
 
     // State and presets (AudioMan_state.cpp)
@@ -346,7 +346,6 @@ private:
     std::vector<PresetAdapter*> presetAdapters;
 
     // Pages, MIDI learn and programs
-    std::atomic<int> currentPage{-1};
     std::atomic<int> currentParameter{-1};
     std::atomic<int> midiBank{0};
     AM_MidiLearnState midiLearn;

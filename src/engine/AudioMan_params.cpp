@@ -250,11 +250,13 @@ void AM_AudioMan::setParameterDefault(const char* module, const char* parameter,
 
 // The editor's page
 
+int AM_AudioMan::getPage() {
+    return paraMan ? paraMan->getCoreInteger(k_Page) : 0;
+}
+
 void AM_AudioMan::setPage(int page) {
-    if (currentPage.exchange(page) == page)
-        return;
     const AM_ParamInfo* info = findParameterInfo("PCore", "PAGE");
-    if (!info)
+    if (!info || getPage() == page)
         return;
     setParameterValue(info->ParamID, static_cast<float>(page), false);
     tellHost(k_HostCall_Parameter, info->ParamID);

@@ -144,7 +144,7 @@ void AM_AudioMan::learnController(int channel, int controller) {
         assign.controller = controller;
         assign.mode = static_cast<AM_MidiMode>(mode);
         assign.type = static_cast<AM_MidiControllerType>(paraMan->getCoreInteger(k_MidiType));
-        assign.page = midiLearn.pages.empty() ? 0 : std::max(currentPage.load(), 0);
+        assign.page = midiLearn.pages.empty() ? 0 : getPage();
         assign.pageBound = assign.page > 0;
         assign.parameter = parameter;
         debugLog("ch %d, cc %d, page %d, mode %d, type %d, parameter %d", assign.channel, controller, assign.page, mode,
@@ -163,8 +163,8 @@ void AM_AudioMan::driveParameter(const AM_MidiAssign& assign, int& remainder, in
     if (assign.page && !assign.pageBound)
         setPage(assign.page);
     if (assign.page && assign.pageBound) {
-        debugLog("if page %d selected - it is %d", assign.page, currentPage.load());
-        if (assign.page != currentPage)
+        debugLog("if page %d selected - it is %d", assign.page, getPage());
+        if (assign.page != getPage())
             return;
     }
     const bool lowHalf = isLowHalf(assign, controller);
@@ -207,7 +207,7 @@ void AM_AudioMan::driveParameter(const AM_MidiAssign& assign, int& remainder, in
 
 void AM_AudioMan::turnPage(AM_MidiMode mode) {
     int target = 0;
-    if (const std::optional<AM_MidiPage> page = getMidiPage(currentPage)) {
+    if (const std::optional<AM_MidiPage> page = getMidiPage(getPage())) {
         const int neighbours[] = {page->left, page->right, page->up, page->down};
         target = neighbours[mode - AM_MidiMode_PageLeft];
         if (mode == AM_MidiMode_PageLeft)

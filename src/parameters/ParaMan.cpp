@@ -421,6 +421,10 @@ bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {
 
 // --- Small operations
 
+int AM_ParaMan::getCoreInteger(AM_CoreParam which) {
+    return loadCell(coreValues[which].integer);
+}
+
 void AM_ParaMan::setCoreInteger(AM_CoreParam which, int value) {
     storeCell(coreValues[which].integer, value); // the host may be reading it
 }

@@ -130,7 +130,7 @@ public:
     char* getCoreText(AM_CoreParam which);
     int getCoreCapacity(AM_CoreParam which) const;
     void setCoreText(AM_CoreParam which, const char* text); // cuts, and clears the rest
-    int getCoreInteger(AM_CoreParam which) const { return coreValues[which].integer; }
+    int getCoreInteger(AM_CoreParam which);
     void setCoreInteger(AM_CoreParam which, int value);
     int prepareMeters();
     void refreshMeters(int frames);

@@ -148,6 +148,13 @@ BOOST_AUTO_TEST_CASE(pages_turn_and_keep_their_assignments) {
         (engine.tick(), engine.getPreferences()->getMidiAssignMap().getAssigns());
     BOOST_TEST(assigns.back().page == 2);
     BOOST_TEST(assigns.back().pageBound);
+
+    for (int page : {1, 2}) { // as the editor and projects choose it
+        engine.set("PAGE", static_cast<float>(page), "PCore");
+        engine.set("Unit", 0);
+        engine.turn(7, 63);
+        BOOST_TEST(engine.get("Unit") == (page == 2 ? 0.5f : 0));
+    }
 }
 
 BOOST_AUTO_TEST_CASE(the_editor_changes_adds_and_deletes_assignments) {
