@@ -1,8 +1,10 @@
 #pragma once
 
+#include "bridge/ErrorBoxes.h"
 #include "bridge/ParameterValue.h"
 #include "model/ParameterProvider.h"
 #include "model/ProcessDescription.h"
+#include "storage/FileObject.h"
 
 #include <array>
 #include <cstdint>
@@ -15,7 +17,6 @@
 #include <vector>
 
 class AM_AudioMan;
-class AM_FileObject;
 class ControllerAssignmetChunk;
 class EditorClient;
 class EditorHost;
@@ -23,6 +24,7 @@ class ModulePresetList;
 class PresetFolder;
 class PresetListItem;
 struct AM_ControlPort;
+struct AM_ParamInfo;
 
 /// What savePresetFile writes into a product's preset.
 enum AM_SaveFormat : int {
@@ -178,8 +180,43 @@ protected:
 
 private:
     using Connections = std::array<AM_ControlPort*, connectionsPerParameter>;
+    struct SaveTarget;
+
+    static std::string cutPath(std::string_view name); // what stands before the first '/'
+
+    // Parameters and modules
+    void sendToEngine(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
+    void showPresentValue(const AM_ParamInfo& parameter);
+    bool isConnected(int parameter) const;
+    void buildValueTexts();
+    void countModSources();
+    const AM_ParamInfo* findMatrixParameter(const char* format, int row, int slot);
+    void setMatrixLimit(const char* format, int row, int slot, float range, float value);
+
+    // What comes from outside
+    void showOutsideChanges();
+    void deliverMessages();
+    void deliverMessage(const std::string& text);
+
+    // Presets
+    ModulePresetList& addPresetList(const char* name, int kind);
+    AM_FileErr findPresetFolder(const ModulePresetList& list, const char* listName, AM_Directory& folder);
+    bool readPresetFolders(ModulePresetList& list, const char* listName);
+    void selectFolder(ModulePresetList& list, PresetFolder* folder);
+    void tellOfPresets(int message, const ModulePresetList& list);
+    void storePresetName(std::string_view name, std::string_view extension);
+    bool loadNeighbour(const char* listName, bool forward);
+    bool loadTuning(const std::string& content, const char* extension, const char* listName);
+    AM_ObjectNameRecord* findListModule(const char* listName);
+    std::optional<SaveTarget> findSaveTarget(const std::string& name, const char* listName);
+    bool askToReplace(const SaveTarget& target, const std::string& name, const char* listName, bool withoutRefresh,
+                      const std::function<void()>& saved);
+    bool writePreset(const SaveTarget& target, const std::string& name, const char* listName);
+    bool writeContent(const SaveTarget& target, const std::string& name, const char* listName);
+    bool writeNksFile(const std::string& path, const std::string& name);
 
     EditorClient* viewMan = nullptr;
+    ErrorBoxes errorBoxes;
     std::vector<Connections> connections; // by parameter
     std::vector<bool> shownModules;       // by module
     std::vector<std::string> valueTexts;  // names of the modules, by the value that selects them
@@ -191,6 +228,7 @@ private:
     // Parameters of "PCore", -1 when there are none
     int ledParam = -1, pageParam = -1, pagesOnParam = -1;
     std::array<int, 2> modUsageParams{-1, -1};
+    std::array<int, 2> fetchedOnce{-1, -1}; // reading them takes a message out of the engine
     std::array<uint32_t, 2> lastModUsage{0x8FFFFFFF, 0x8FFFFFFF};
 
     const char* messageSubject = nullptr;

@@ -1,0 +1,196 @@
+// Presets from files, and the sound as text.
+
+#include "bridge/EditorClient.h"
+#include "bridge/PresetFile.h"
+#include "bridge/ViewInterface.h"
+#include "engine/AudioMan.h"
+#include "foundation/Log.h"
+#include "model/Object.h"
+#include "model/ParamInfo.h"
+#include "storage/ModulePresetList.h"
+#include "storage/TuneFile.h"
+
+#include <array>
+#include <cerrno>
+
+using AM_STD::debugLog;
+
+// One preset on or back
+
+bool AM_View_Interface::goNextPreset(const char* listName) {
+    return loadNeighbour(listName, true);
+}
+
+bool AM_View_Interface::stepPreset(const char* listName) {
+    return loadNeighbour(listName, false);
+}
+
+bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
+    ModulePresetList* const list = getModulePresetList(listName);
+    if (!viewMan || !list || !list->getCurrentFolder())
+        return false;
+    bool withJunk = false; // unless a list of presets shows it
+    viewMan->sendToObjects(0, AM_Message_AskShowJunk, 0, &withJunk);
+
+    const auto following = [&](PresetListItem* item) {
+        return forward ? item->getNext(withJunk) : PresetListItem::getPrevious(list->getItems(), item, withJunk);
+    };
+    const auto firstOfFolder = [&] {
+        PresetListItem* const item = forward ? list->getItems() : PresetListItem::getLast(list->getItems());
+        return item && item->isJunk() && !withJunk ? following(item) : item;
+    };
+    const auto followingFolder = [&] {
+        PresetFolder* const root = list->getPresetFolders();
+        if (forward)
+            return list->getCurrentFolder()->getNext(); // null is the root
+        PresetFolder* const previous = PresetFolder::getPrevious(root, list->getCurrentFolder());
+        return previous ? previous : PresetFolder::getLast(root);
+    };
+
+    const bool joinsUndoStep = viewMan->isUndoOpen();
+    viewMan->addPresetUndo();
+    PresetListItem* const current = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
+    PresetListItem* item = current ? following(current) : list->getItems();
+    bool isLoaded = false;
+    // What can't be loaded is passed over, at most once round all folders.
+    for (int left = PresetFolder::countFolders(list->getPresetFolders(), true);; --left) {
+        while (item && !(isLoaded = loadPresetFile(*item, listName)))
+            item = following(item);
+        if (isLoaded || left == 0)
+            break;
+        selectFolder(*list, followingFolder());
+        item = firstOfFolder();
+    }
+    if (!joinsUndoStep)
+        viewMan->validateUndo();
+    return isLoaded;
+}
+
+// Files
+
+static bool readFile(const AM_FileObject& object, std::string& content) {
+    constexpr int64_t largest = 64 << 20; // bytes; no preset comes near
+    AM_File file(object.getPath());
+    if (file.open(0) != 0) {
+        debugLog("Eeek, AM_FileErr occurred on AM_File->open()\n");
+        return false;
+    }
+    const AM_FileErr error = file.readContent(content, largest);
+    if (error)
+        debugLog(error == EFBIG    ? "Eeek, AM_FileErr occurred on AM_File->size()\n"
+                 : error == ENOMEM ? "Eeek, couldn't allocate enough memory for File\n"
+                                   : "Eeek, AM_FileErr occurred on AM_File->readBytes()\n");
+    return !error;
+}
+
+bool AM_View_Interface::loadTuning(const std::string& content, const char* extension, const char* listName) {
+    const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
+    const AM_ParamInfo* const table =
+        list && list->moduleNumber ? getParameterInfo(list->moduleNumber, false) : nullptr;
+    if (!table)
+        return false;
+    const AM_TuneFile tuning(extension, content.c_str());
+    std::array<float, 128> notes;
+    for (int note = 0; note < static_cast<int>(notes.size()); ++note)
+        notes[note] = tuning.getTargetNote(note);
+    view_setParameter(table->ParamID, AM_ParameterValue(notes.data(), sizeof notes));
+    debugLog("tuning successfully set!\n");
+    return true;
+}
+
+bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* listName, bool keepName) {
+    // Whoever hears of the change may read the list anew, and the item is gone.
+    const std::string name = item.getName(), extension = item.getExtension();
+    ModulePresetList* const list = getModulePresetList(listName);
+    const bool isMainList = !listName || !std::strcmp(listName, ModulePresetList::mainListName);
+    const std::string nameBefore = list ? list->presetName : "";
+
+    std::string content;
+    if (!item.getFileObject() || !readFile(*item.getFileObject(), content))
+        return false;
+    if (AM_TuneFile::isExtensionSupported(extension.c_str())) {
+        if (!loadTuning(content, extension.c_str(), listName))
+            return false;
+    } else {
+        const std::optional<std::string> text = readPresetFile(content, extension);
+        if (!text || !setStateInfo(*text, listName)) {
+            debugLog("no preset: %s.%s", name, extension);
+            return false;
+        }
+        if (const AM_ObjectNameRecord* const module = findListModule(listName))
+            resendParameters(module->objectIndex);
+    }
+    if (keepName)
+        return true;
+
+    // A preset text can ask to keep the name.
+    const AM_ParamInfo* const isNamed = isMainList ? findParameter("PCore", "PName") : nullptr;
+    const bool takesName = extension != "v2o" || !isNamed || getParameterValue(isNamed->ParamID).number() > 0;
+    if (takesName)
+        setPresetDisplayName(name, extension, listName);
+    if (isMainList) {
+        sendPresetNameToAudioMan();
+        nativePresetChanged(takesName ? name.c_str() : nameBefore.c_str());
+    }
+    if (list)
+        tellOfPresets(AM_Message_PresetChanged, *list);
+    return true;
+}
+
+// The sound as text
+
+/// The module whose presets the list holds; null for any other list.
+AM_ObjectNameRecord* AM_View_Interface::findListModule(const char* listName) {
+    const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
+    return list && list->getSelector() == AM_Presets_Module ? findConnectionByPath(listName) : nullptr;
+}
+
+std::string AM_View_Interface::getStateInfo(const char* listName, bool withInstanceSettings) {
+    AM_AudioMan* const engine = getAudioMan();
+    const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
+    if (!engine)
+        return {};
+    if (list && list->getSelector() == AM_Presets_Tuning)
+        return getParameterValue(list->moduleNumber).bytes();
+    AM_StateScope scope{.instanceSettings = withInstanceSettings};
+    if (list && list->getSelector() == AM_Presets_Module) {
+        const AM_ObjectNameRecord* const module = findListModule(listName);
+        if (!module) {
+            debugLog("getStateInfo Module not found: %s/n", listName);
+            return {};
+        }
+        scope.module = module->objectIndex;
+    }
+    return engine->getStateInfo(nullptr, scope);
+}
+
+bool AM_View_Interface::setStateInfo(std::string_view text, const char* listName) {
+    AM_AudioMan* const engine = getAudioMan();
+    const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
+    if (!engine)
+        return false;
+    if (list && list->getSelector() == AM_Presets_Tuning) {
+        const AM_ParamInfo* const table = getParameterInfo(list->moduleNumber, false);
+        if (!table || static_cast<int>(text.size()) != table->capacity())
+            return false;
+        view_setParameter(table->ParamID, AM_ParameterValue(text.data(), text.size()));
+        return true;
+    }
+    AM_StateScope scope;
+    if (list && list->getSelector() == AM_Presets_Module) {
+        const AM_ObjectNameRecord* const module = findListModule(listName);
+        if (!module)
+            return false;
+        scope.module = module->objectIndex;
+    }
+    return engine->setStateInfo(text.data(), static_cast<int>(text.size()), false, scope);
+}
+
+std::string AM_View_Interface::getFxpProgram() {
+    AM_AudioMan* const engine = getAudioMan();
+    const std::string state = getStateInfo(nullptr, false);
+    if (!engine || state.empty())
+        return {};
+    return formatHostProgram(state, engine->getProductCode(), getNumParameters(true),
+                             presetLists ? presetLists->presetName : "init");
+}

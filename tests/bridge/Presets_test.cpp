@@ -1,0 +1,440 @@
+#include "bridge/Studio.h"
+
+#include "nks/NKS_Data.h"
+#include "storage/ModulePresetList.h"
+#include "support/FullDisk.h"
+#include "support/NksFile.h"
+
+#include <cmath>
+
+namespace {
+
+std::string presetText(int tune, const std::string& more = "") {
+    return "#AM=Quillane\n" + more + "#cm=OSC1\nTune=" + std::to_string(tune) + ".00\n";
+}
+
+template <class Number> std::string bytes(Number number) {
+    return {reinterpret_cast<const char*>(&number), sizeof number};
+}
+
+/// A VST 3 preset with these chunks.
+std::string vst3Preset(const std::vector<std::pair<std::string, std::string>>& chunks) {
+    std::string data, list = "List" + bytes(static_cast<int32_t>(chunks.size()));
+    for (const auto& [id, content] : chunks) {
+        list += id + bytes<int64_t>(48 + data.size()) + bytes<int64_t>(content.size());
+        data += content;
+    }
+    return "VST3" + bytes<int32_t>(1) + std::string(32, 'A') + bytes<int64_t>(48 + data.size()) + data + list;
+}
+
+struct PresetStudio {
+    PresetStudio() {
+        write("A.v2o", presetText(1));
+        write("B.v2o", presetText(2));
+        write("Pads/Warm/C.v2o", presetText(3));
+    }
+    void write(const std::string& name, const std::string& content) {
+        folder.write(folder.data / "Presets/Quillane" / name, content);
+    }
+    std::string read(const std::string& name) { return folder.read(folder.data / "Presets/Quillane" / name); }
+    bool exists(const std::string& name) { return std::filesystem::exists(folder.data / "Presets/Quillane" / name); }
+
+    Studio& open() {
+        studio.emplace("Presets");
+        return *studio;
+    }
+    /// Loads the preset of the current folder with this file name.
+    bool load(const std::string& fileName, bool keepName = false) {
+        const size_t dot = fileName.rfind('.');
+        studio->view.reloadCurrentFolder(nullptr);
+        const PresetListItem* const item =
+            studio->view.doesPresetExist(fileName.substr(0, dot), fileName.substr(dot + 1).c_str(), nullptr);
+        BOOST_REQUIRE(item);
+        studio->editor.take();
+        return studio->view.loadPresetFile(*item, nullptr, keepName);
+    }
+    /// Tune and name of the sound, as the user sees them.
+    std::string getSound() {
+        const int tune = static_cast<int>(studio->get("OSC1", "Tune"));
+        return std::to_string(tune) + " " + studio->view.getPresetDisplayName(nullptr) + "." +
+               studio->view.getPresetSuffix(nullptr);
+    }
+
+    ProductFolder folder;
+    std::optional<Studio> studio;
+};
+
+} // namespace
+
+BOOST_FIXTURE_TEST_SUITE(Presets, PresetStudio)
+
+BOOST_AUTO_TEST_CASE(modules_of_a_kind_share_their_presets) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Amp Envelope 2", "Envelope"}, {"Mod Envelope", "Envelope"}, {"OSC1/Sub", "OSC"}, {"LFO12", "LFO"},
+        {"Presets", "Presets"},         {"VCC Tuning", "VCC Tuning"}, {"A1/", "A1/"},      {"12", "12"}};
+    for (const auto& [name, kind] : cases)
+        BOOST_TEST(AM_View_Interface::getModuleKind(name) == kind);
+}
+
+BOOST_AUTO_TEST_CASE(the_project_remembers_the_folder_of_its_preset) {
+    Studio& first = open();
+    BOOST_REQUIRE(first.view.getModulePresetRoot("Presets"));
+    BOOST_TEST(first.view.getModulePresetRoot("Presets")->getDisplayName() == "Local");
+    first.view.setModulePresetFolder(first.view.getModulePresetRoot("Presets")->findByName("Warm"), "Presets");
+    BOOST_TEST(first.editor.take() == Strings{"0 62 0 Presets"}, boost::test_tools::per_element());
+    BOOST_TEST(load("C.v2o"));
+    BOOST_TEST(getSound() == "3 C.v2o");
+    BOOST_TEST(first.getText("PFold") == "Local/Pads/Warm");
+    BOOST_TEST(first.getText("PFile") == "C.v2o");
+    first.view.rescanPresets("Presets");
+    BOOST_TEST(first.view.getCurrentPresetFolder("Presets")->getDisplayName() == "Warm");
+
+    AM_View_Interface second(first.host);
+    second.setupPageParameters(first.editor);
+    second.getPatchLocation("Presets", 0);
+    BOOST_TEST(second.getCurrentPresetFolder("Presets")->getDisplayName() == "Warm");
+    BOOST_TEST(second.getPresetItems("Presets")->getName() == "C");
+    second.notifyPresetName(); // it knows of no preset
+    BOOST_TEST(first.getText("PFile") == "C.v2o");
+    second.presentPresetChanged();
+    BOOST_TEST(second.getPresetDisplayName(nullptr) == "C");
+}
+
+BOOST_AUTO_TEST_CASE(every_kind_of_file_loads_and_whatever_is_none_changes_nothing) {
+    open();
+    write("host.fxp", std::string(60, 'x') + presetText(4));
+    write("three.vstpreset", vst3Preset({{"Cont", "..."}, {"Comp", bytes<int32_t>(40) + presetText(5)}}));
+    write("two.vstpreset", vst3Preset({{"Comp", "VstW" + std::string(172, 'x') + presetText(6)}}));
+    NKS_Data data = createNksData("#pgm=Hardware\n" + presetText(7));
+    write("nks.nksf", writeNksFile(folder, data));
+    const std::string whole = vst3Preset({{"Comp", bytes<int32_t>(40) + presetText(9)}});
+    const std::string farList = std::string(whole).replace(40, 8, bytes<int64_t>(INT64_MAX));
+    const struct {
+        const char* name;
+        std::string content, sound; // an empty sound: it doesn't load
+    } cases[] = {
+        {"A.v2o", presetText(1), "1 A.v2o"},
+        {"host.fxp", "", "4 host.fxp"},
+        {"three.vstpreset", "", "5 three.vstpreset"},
+        {"two.vstpreset", "", "6 two.vstpreset"},
+        {"nks.nksf", "", "7 nks.nksf"},
+        {"empty.v2o", " ", ""},
+        {"picture.v2o", "\x89PNG\r\n", ""},
+        {"short.fxp", std::string(60, 'x'), ""},
+        {"short.nksf", "RIFF", ""},
+        {"short.vstpreset", whole.substr(0, 60), ""},
+        {"far.vstpreset", farList, ""},
+        {"tiny.vstpreset", vst3Preset({{"Comp", "VstW"}}), ""},
+        {"old.aupreset", presetText(9), ""},
+    };
+    std::string sound = getSound();
+    for (const auto& test : cases) {
+        if (!test.content.empty())
+            write(test.name, test.content);
+        const Strings before = {studio->getText("PFile"), studio->host.programName};
+        BOOST_TEST(load(test.name) == !test.sound.empty(), test.name);
+        if (!test.sound.empty()) {
+            sound = test.sound;
+            BOOST_TEST(studio->editor.take() == Strings{"0 61 0 Presets"}, boost::test_tools::per_element());
+            BOOST_TEST(studio->getText("PFile") == test.name);
+            BOOST_TEST(studio->host.programName + "." + studio->view.getPresetSuffix(nullptr) == test.name);
+        } else {
+            BOOST_TEST(studio->editor.take().empty());
+            BOOST_TEST((Strings{studio->getText("PFile"), studio->host.programName}) == before,
+                       boost::test_tools::per_element());
+        }
+        BOOST_TEST(getSound() == sound, test.name);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(a_preset_can_leave_the_name_alone) {
+    open();
+    BOOST_TEST(load("A.v2o"));
+    write("D.v2o", presetText(9, "#patchname=no\n"));
+    BOOST_TEST(load("D.v2o"));
+    BOOST_TEST(getSound() == "9 A.v2o");
+    BOOST_TEST(studio->host.programName == "A");
+
+    write("E.v2o", presetText(8, "#cm=PCore\nPFile=Inside.v2o\n"));
+    studio->editor.take();
+    BOOST_TEST(load("E.v2o", true));
+    BOOST_TEST(getSound() == "8 A.v2o");
+    BOOST_TEST(studio->editor.take().empty());
+}
+
+BOOST_AUTO_TEST_CASE(stepping_goes_round_all_folders_past_junk_and_damage) {
+    write("B2.v2o", "no preset");
+    write("Empty/x.txt", "");
+    write("Pads/Warm/D.v2o", presetText(4));
+    Studio& opened = open();
+    ModulePresetList& list = *opened.view.getModulePresetList("Presets");
+    BOOST_TEST(list.setTag(*opened.view.doesPresetExist("B", "v2o", nullptr), "Junk", true));
+
+    const auto walk = [&](bool forward, int steps) {
+        Strings names;
+        for (; steps > 0; --steps) {
+            BOOST_TEST((forward ? opened.view.goNextPreset(nullptr) : opened.view.stepPreset(nullptr)));
+            names.push_back(opened.view.getPresetDisplayName(nullptr));
+        }
+        return names;
+    };
+    BOOST_TEST(walk(true, 5) == (Strings{"A", "C", "D", "A", "C"}), boost::test_tools::per_element());
+    BOOST_TEST(walk(false, 3) == (Strings{"A", "D", "C"}), boost::test_tools::per_element());
+    opened.editor.showsJunk = true;
+    BOOST_TEST(walk(false, 2) == (Strings{"B", "A"}), boost::test_tools::per_element());
+    BOOST_TEST(opened.editor.undoSteps == 10);
+    opened.editor.undoOpen = true; // the step of a gesture takes it along
+    walk(true, 1);
+    BOOST_TEST(opened.editor.undoSteps == 10);
+    BOOST_TEST(opened.editor.undoOpen);
+
+    std::filesystem::remove_all(folder.data / "Presets/Quillane");
+    opened.view.reloadCurrentFolder(nullptr);
+    BOOST_TEST(!opened.view.goNextPreset(nullptr));
+    BOOST_TEST(!opened.view.stepPreset(nullptr));
+    BOOST_TEST(getSound() == "2 B.v2o");
+}
+
+BOOST_AUTO_TEST_CASE(the_editor_shows_the_name_that_came_with_the_sound) {
+    open();
+    const std::string longName(100, 'n');
+    const struct {
+        std::string shown, stored, program, expected;
+    } cases[] = {
+        {"Old.v2o", "Bass.nksf", "", "Bass.nksf"},
+        {"Old.v2o", "Bass.nksf", "Bass", "Bass.nksf"},
+        {"Old.v2o", "Bass.nksf", "Lead", "Lead.fxp"}, // the host's name wins
+        {"Old.v2o", "A sound with a long name.v2o", "A sound with a long...", "A sound with a long name.v2o"},
+        {"Old.v2o", "Pad Vol. 2", "", "Pad Vol. 2.v2o"},
+        {"Old.v2o", "", "", "initialize.fxp"},
+        {"Old.v2o", "....host", "...", "initialize.fxp"},
+        {longName + ".v2o", std::string(59, 'n') + ".v2o", std::string(63, 'n'), longName + ".v2o"},
+        {"Bass Long.v2o", "Bass.v2o", "", "Bass.v2o"},
+    };
+    for (const auto& test : cases) {
+        const size_t dot = test.shown.rfind('.');
+        studio->view.setPresetDisplayName(test.shown.substr(0, dot), test.shown.substr(dot), nullptr);
+        studio->view.view_setParameter(studio->find("PCore", "PFile"), AM_ParameterValue(test.stored));
+        studio->host.programName = test.program;
+        studio->editor.updates = 0;
+        studio->host.marks.markPreset();
+        studio->view.pumpMessages();
+        BOOST_TEST(studio->view.getPresetDisplayName(nullptr) + "." + studio->view.getPresetSuffix(nullptr) ==
+                   test.expected);
+        BOOST_TEST(studio->editor.updates == 1);
+    }
+    studio->host.programName = "Renamed";
+    studio->host.marks.markProgramName();
+    studio->view.pumpMessages();
+    BOOST_TEST(studio->view.getPresetDisplayName(nullptr) == "Renamed");
+}
+
+// Saving
+
+BOOST_AUTO_TEST_CASE(saving_asks_before_it_replaces_and_can_keep_a_copy) {
+    open();
+    studio->set("OSC1", "Tune", 5);
+    CapturedLog log;
+    BOOST_TEST(studio->view.savePresetFile("Bass: Lead?*", "Presets", false));
+    BOOST_TEST(log.take().find("Changed 3 characters to '_': Bass_ Lead__") != std::string::npos);
+    BOOST_TEST(studio->editor.take() == (Strings{"0 62 0 Presets", "0 61 0 Presets"}),
+               boost::test_tools::per_element());
+    BOOST_TEST(getSound() == "5 Bass_ Lead__.v2o");
+    BOOST_TEST(studio->host.programName == "Bass_ Lead__");
+    const std::string file = "Bass_ Lead__.v2o", first = read(file);
+    studio->view.view_setParameter(studio->find("PCore", "PFile"), AM_ParameterValue("Other.v2o"));
+    BOOST_TEST(load(file, true));
+    BOOST_TEST(studio->getText("PFile") == file); // it knows its own name
+
+    enum { LeaveAlone, KeepCopy, Overwrite };
+    int saved = 0;
+    const auto save = [&](int tune, int answer) {
+        studio->set("OSC1", "Tune", tune);
+        BOOST_TEST(!studio->view.savePresetFile("Bass_ Lead__", "Presets", false, false, [&] { ++saved; }));
+        BOOST_REQUIRE(studio->editor.reply);
+        std::exchange(studio->editor.reply, nullptr)(answer);
+    };
+    save(6, LeaveAlone);
+    BOOST_TEST(saved == 0);
+    BOOST_TEST(read(file) == first);
+    save(7, KeepCopy);
+    const std::string second = read(file);
+    save(8, KeepCopy);
+    BOOST_TEST(saved == 2);
+    BOOST_TEST(read(file + ".bak0") == first);
+    BOOST_TEST(read(file + ".bak1") == second);
+    save(9, Overwrite);
+    BOOST_TEST(!exists(file + ".bak2"));
+    BOOST_TEST(load(file));
+    BOOST_TEST(getSound() == "9 Bass_ Lead__.v2o");
+
+    write("Elsewhere.v2o", presetText(1)); // by another instance, since the list was read
+    BOOST_TEST(!studio->view.savePresetFile("Elsewhere", nullptr, false));
+    BOOST_TEST(studio->editor.questions.back() == "Elsewhere");
+    BOOST_TEST(studio->view.savePresetFile("Elsewhere", nullptr, true));
+}
+
+BOOST_AUTO_TEST_CASE(a_failed_save_leaves_everything_as_it_was) {
+    open();
+    BOOST_TEST(load("A.v2o"));
+    studio->editor.take();
+    studio->set("OSC1", "Tune", 11);
+    const std::string before = read("B.v2o");
+    const auto fails = [&](const char* name) {
+        BOOST_TEST(!studio->view.savePresetFile(name, "Presets", true));
+        BOOST_TEST(getSound() == "11 A.v2o");
+        BOOST_TEST(studio->getText("PFile") == "A.v2o");
+        BOOST_TEST(studio->host.programName == "A");
+        BOOST_TEST(studio->editor.take().empty());
+    };
+    for (const int format : {AM_Save_PresetText, AM_Save_HostProgram, AM_Save_NKS}) {
+        std::filesystem::create_directories(folder.data / "NKS");
+        studio->view.setSaveFormat(format);
+        const FullDisk disk(1000);
+        fails("B");
+    }
+    BOOST_TEST(read("B.v2o") == before);
+    BOOST_TEST(!exists("B.fxp"));
+    studio->view.setSaveFormat(AM_Save_PresetText);
+    fails("");
+    studio->view.savePresetFile("B", "Presets", false);
+    {
+        const FullDisk disk(10);
+        std::exchange(studio->editor.reply, nullptr)(1); // the copy can't be written
+    }
+    BOOST_TEST(read("B.v2o") == before);
+    std::filesystem::remove_all(folder.data / "Presets/Quillane");
+    fails("B");
+}
+
+BOOST_AUTO_TEST_CASE(a_host_program_has_the_header_that_hosts_read) {
+    open();
+    studio->set("OSC1", "Tune", 7);
+    studio->view.setPresetDisplayName("Brass", "v2o", nullptr);
+    const std::string image = studio->view.getFxpProgram();
+    const auto number = [&](size_t position) {
+        uint32_t value = 0;
+        for (int i = 0; i < 4; ++i)
+            value = value << 8 | static_cast<unsigned char>(image[position + i]);
+        return value;
+    };
+    BOOST_TEST(image.substr(0, 4) + image.substr(8, 4) + image.substr(16, 4) == "CcnKFPChQuil");
+    BOOST_TEST(number(4) == image.size() - 8);
+    BOOST_TEST(number(24) == 79);
+    BOOST_TEST(image.substr(28, 28) == "Brass" + std::string(23, '\0'));
+    BOOST_TEST(number(56) == image.size() - 60);
+
+    studio->view.setSaveFormat(AM_Save_HostProgram);
+    BOOST_TEST(studio->view.savePresetFile("Brass", nullptr, true));
+    studio->set("OSC1", "Tune", 0);
+    BOOST_TEST(load("Brass.fxp"));
+    BOOST_TEST(getSound() == "7 Brass.fxp");
+}
+
+BOOST_AUTO_TEST_CASE(an_nks_preset_comes_back_with_its_author_and_categories) {
+    open();
+    studio->view.setSaveFormat(AM_Save_NKS);
+    BOOST_TEST(!studio->view.savePresetFile("Hardware", "Presets", false)); // without the folder
+    std::filesystem::create_directories(folder.data / "NKS");
+    studio->set("OSC1", "Tune", 7);
+    const auto setText = [&](const char* parameter, const char* text) {
+        studio->view.view_setParameter(studio->find("PCore", parameter), AM_ParameterValue(text));
+    };
+    setText("MetaA", "Ada");
+    setText("MetaCat", "Pads:Warm");
+    BOOST_TEST(studio->view.savePresetFile("Hardware", "Presets", false));
+    BOOST_TEST(!exists("Hardware.nksf"));
+    const std::string file = folder.read(folder.data / "NKS/Hardware.nksf");
+    NKS_Data data;
+    NKS_File::load(file, data);
+    BOOST_TEST(data.soundInfo.getStringProperty(&SoundInfoChunkProperty::NAME) == "Hardware");
+    BOOST_TEST(data.soundInfo.getStringProperty(&SoundInfoChunkProperty::AUTHOR) == "Ada");
+    BOOST_TEST(data.pluginState.starts_with("#pgm=Hardware\n"));
+    BOOST_TEST(!studio->view.savePresetFile("Hardware", "Presets", false)); // which asks
+
+    write("Hardware.nksf", file);
+    setText("MetaA", "");
+    setText("MetaCat", "");
+    studio->set("OSC1", "Tune", 0);
+    BOOST_TEST(load("Hardware.nksf"));
+    BOOST_TEST(getSound() == "7 Hardware.nksf");
+    BOOST_TEST(studio->getText("MetaA") == "Ada");
+    BOOST_TEST(studio->getText("MetaCat") == "Pads:Warm");
+}
+
+BOOST_AUTO_TEST_CASE(a_module_has_presets_of_its_own) {
+    open();
+    AM_View_Interface& view = studio->view;
+    view.getPatchLocation("LFO1", 2);
+    BOOST_REQUIRE(view.getCurrentPresetFolder("LFO1"));
+    studio->set("LFO1", "Rate", 20);
+    const float rate = studio->get("LFO1", "Rate");
+    view.selectModule("LFO1/Rate");
+    BOOST_TEST(view.saveCurrentPreset("Slow", false));
+    studio->set("LFO1", "Rate", 90);
+    studio->set("OSC1", "Tune", 5);
+    BOOST_REQUIRE(view.getPresetItems("LFO1"));
+    BOOST_TEST(view.loadPresetFile(*view.getPresetItems("LFO1"), "LFO1"));
+    BOOST_TEST(studio->get("LFO1", "Rate") == rate);
+    BOOST_TEST(studio->get("OSC1", "Tune") == 5);
+    BOOST_TEST(view.getPresetDisplayName("LFO1") == "Slow");
+    BOOST_TEST(view.getPresetDisplayName("Presets") == "...");
+    BOOST_TEST(studio->get("PCore", "SelMod") == 0);
+}
+
+BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
+    open();
+    AM_View_Interface& view = studio->view;
+    folder.write(folder.data / "Tunefiles/High.tun", "[Tuning]\nnote 0=100\nnote 60=6050\n");
+    const std::string list = view.getTuningLocation(view.findParameter("VCC", "MTunN"));
+    BOOST_TEST(list == "VCC Tuning");
+    BOOST_TEST(view.getTuningLocation(nullptr) == "not applicable");
+    BOOST_REQUIRE(view.getPresetItems(list.c_str()));
+    BOOST_TEST(view.loadPresetFile(*view.getPresetItems(list.c_str()), list.c_str()));
+    const int table = studio->find("VCC", "MTunT");
+    const std::string state = view.getStateInfo(list.c_str());
+    BOOST_TEST(state.size() == 512);
+    BOOST_TEST(view.getParameterValue(table).bytes() == state);
+    BOOST_TEST(view.getParameterValue(studio->find("VCC", "MTunN")).text() == "");
+    BOOST_TEST(view.getPresetDisplayName(list.c_str()) == "High");
+
+    BOOST_TEST(view.setStateInfo(std::string(512, '\0'), list.c_str()));
+    BOOST_TEST(view.getStateInfo(list.c_str()) == std::string(512, '\0'));
+    BOOST_TEST(!view.setStateInfo("short", list.c_str()));
+    BOOST_TEST(view.savePresetFile("High", list.c_str(), true)); // the file keeps its notes
+    BOOST_TEST(folder.read(folder.data / "Tunefiles/High.tun").ends_with("6050\n"));
+    BOOST_TEST(view.savePresetFile("New", list.c_str(), true));
+    BOOST_TEST(std::filesystem::exists(folder.data / "Tunefiles/New.tun"));
+}
+
+BOOST_AUTO_TEST_CASE(folders_are_made_where_the_user_is) {
+    open();
+    BOOST_TEST(studio->view.createPresetFolder("Pads/Warm", "Presets"));
+    BOOST_TEST(exists("Pads_Warm"));
+    BOOST_TEST(studio->view.createPresetFolder("Pads", "Presets")); // there is one
+    BOOST_TEST(!studio->view.createPresetFolder("Pads", "nobody's"));
+}
+
+BOOST_AUTO_TEST_CASE(values_can_be_written_as_a_patch_document) {
+    open();
+    studio->set("OSC1", "Tune", 12);
+    studio->set("PCore", "ChLay", 2);
+    const AM_JukeboxProperty properties[] = {
+        {"OSC1", "Tune", "tune"}, {"PCore", "ChLay", "layout"}, {"PCore", "CPU", "no"}};
+    const std::string text = studio->view.exportJukeboxPatch(properties).value_or("");
+    BOOST_TEST(text.find("\t\t\t<Value property=\"tune\"  type=\"number\" >\n\t\t\t\t0.750000\n\t\t\t</Value>\n") !=
+               std::string::npos);
+    BOOST_TEST(text.find("\t\t\t\t2\n") != std::string::npos);
+    BOOST_TEST(text.find("no") == text.rfind("no"));
+    BOOST_TEST(text.ends_with("\t</Properties>\n</JukeboxPatch>"));
+    const AM_JukeboxProperty unknown[] = {{"OSC1", "None", "x"}};
+    BOOST_TEST(!studio->view.exportJukeboxPatch(unknown));
+
+    studio->view.setSaveFormat(AM_Save_Jukebox);
+    BOOST_TEST(studio->view.savePresetFile("Values", nullptr, false));
+    BOOST_TEST(read("Values.repatch").ends_with("</JukeboxPatch>"));
+    BOOST_TEST(studio->view.getPresetDisplayName(nullptr) == "...");
+    BOOST_TEST(studio->host.programName == "");
+}
+
+BOOST_AUTO_TEST_SUITE_END()
