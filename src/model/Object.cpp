@@ -117,6 +117,8 @@ void AM_Tree::moveAfter(AM_Tree* other) {
     if (next)
         next->prev = this;
     other->next = this;
+    if (other->host)
+        setHost(other->host);
 }
 
 void AM_Tree::moveBefore(AM_Tree* other) {
@@ -131,6 +133,8 @@ void AM_Tree::moveBefore(AM_Tree* other) {
     else if (parent)
         parent->firstChild = this;
     other->prev = this;
+    if (other->host)
+        setHost(other->host);
 }
 
 void AM_Tree::moveToFirst() {

@@ -59,6 +59,14 @@ bool parsePage(const char* line, AM_MidiPage& page) {
 
 } // namespace
 
+std::span<const char* const> MidiAssignMap::getModeNames() {
+    return modeNames;
+}
+
+std::span<const char* const> MidiAssignMap::getTypeNames() {
+    return typeNames;
+}
+
 int MidiAssignMap::getNumberOfMIDIassigns() {
     const std::lock_guard guard(lock);
     return static_cast<int>(assigns.size());

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -65,6 +66,9 @@ class MidiAssignMap {
 public:
     static constexpr int maxAssigns = 1023;
     static constexpr int maxPages = 127;
+
+    static std::span<const char* const> getModeNames(); // by AM_MidiMode
+    static std::span<const char* const> getTypeNames(); // by AM_MidiControllerType
 
     int getNumberOfMIDIassigns();
     int getNumberOfPages();

@@ -88,8 +88,7 @@ bool AM_PreferencesView::setPreference(const char* group, const char* key, const
         added.value = newValue;
         added.id = id;
         added.type = type;
-        added.changed = store;
-        return !store || storePreferences(description);
+        return !store || storePreferences(description, forFile ? &added : nullptr);
     }
 
     if (AM_Preferences::isLoading())
@@ -149,6 +148,12 @@ struct FileMerger final : AM_IPreferencesStorage {
 } // namespace
 
 bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& description) {
+    return storePreferences(description, nullptr);
+}
+
+/// A preference that has just been added holds a default. If the file has got a value for it meanwhile, that one
+/// counts.
+bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& description, AM_PreferenceRecord* added) {
     std::list<AM_PreferenceRecord> records = setupList;
     std::string newAuthor = author;
     FileMerger merger(records, newAuthor, authorChanged);
@@ -159,6 +164,8 @@ bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& descripti
         AM_STD::formatText("com.%s.%s.Preferences.txt", description.makerName, description.pluginName);
     if (!AM_Preferences::storePreferences(fileName.c_str(), records, description, newAuthor.c_str()))
         return false;
+    if (added)
+        added->value = records.front().value;
     for (AM_PreferenceRecord& record : setupList)
         record.changed = false;
     authorChanged = false;
@@ -210,6 +217,12 @@ void AM_PreferencesView::unregisterListenerToPreference(AM_PreferenceRecord* rec
         return;
     }
     std::erase(record->uiInfo.listeners, listener);
+}
+
+void AM_PreferencesView::unregisterListener(AM_View_IPreferenceListener* listener) {
+    for (auto* list : {&setupList, &defaultsList})
+        for (AM_PreferenceRecord& record : *list)
+            std::erase(record.uiInfo.listeners, listener);
 }
 
 bool AM_PreferencesView::loadMidiAssignMap(AM_Filesystem& filesystem, const AM_FilePath& path,

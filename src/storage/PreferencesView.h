@@ -44,9 +44,11 @@ public:
     void setPreferenceUIInf(AM_PreferenceRecord* record, const AM_PreferenceDescription* description);
     void registerListenerToPreference(AM_PreferenceRecord* record, AM_View_IPreferenceListener* listener);
     void unregisterListenerToPreference(AM_PreferenceRecord* record, AM_View_IPreferenceListener* listener);
+    void unregisterListener(AM_View_IPreferenceListener* listener); // from all records
 
 private:
     explicit AM_PreferencesView(const char* name);
+    bool storePreferences(const AM_ProcessDescription& description, AM_PreferenceRecord* added);
 
     std::string name;
     std::string author;

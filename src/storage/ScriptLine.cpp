@@ -3,6 +3,8 @@
 #include "foundation/Format.h"
 #include "foundation/Text.h"
 
+#include <algorithm>
+#include <iterator>
 #include <string_view>
 
 static constexpr size_t k_MaxLineLength = 1023; // of the words and the separators between them
@@ -74,6 +76,9 @@ const char* AM_ScriptLine::getWord(int index) const {
 
 const char* AM_ScriptLine::getValue(const AM_ScriptAttribute& attribute, int& count) {
     count = 0;
+    std::fill(std::begin(integers), std::end(integers), 0);
+    std::fill(std::begin(floats), std::end(floats), 0.0f);
+    std::fill(std::begin(hexValues), std::end(hexValues), 0);
     int index = 0;
     while (index < getNumWords() && words[index] != attribute.name)
         ++index;
@@ -89,18 +94,15 @@ const char* AM_ScriptLine::getValue(const AM_ScriptAttribute& attribute, int& co
             break;
         switch (attribute.kind) {
         case AM_ScriptAttribute::Integer:
-            integers[count] = 0;
             AM_STD::SScanf(number.c_str(), "%d", &integers[count]);
             break;
         case AM_ScriptAttribute::Unsigned:
-            integers[count] = 0;
             AM_STD::SScanf(number.c_str(), "%u", &integers[count]);
             break;
         case AM_ScriptAttribute::Float:
             AM_STD::SScanf(number.c_str(), "%f", &floats[count]);
             break;
         default:
-            hexValues[count] = 0;
             AM_STD::SScanf(number.c_str(), "%x", &hexValues[count]);
         }
         ++count;

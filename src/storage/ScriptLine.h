@@ -36,7 +36,7 @@ public:
     /// numbers the value held; a text counts as one.
     const char* getValue(const AM_ScriptAttribute& attribute, int& count);
 
-    // What the last getValue read, by the attribute's kind.
+    // What the last getValue read, by the attribute's kind; 0 where it found no number.
     int32_t integers[maxNumbers] = {}; // also the unsigned ones
     float floats[maxNumbers] = {};
     uint32_t hexValues[maxNumbers] = {};

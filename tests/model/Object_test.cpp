@@ -130,6 +130,15 @@ BOOST_AUTO_TEST_CASE(tree_nodes_move_and_keep_their_links) {
     BOOST_TEST(root.getNumChildren() == 3);
     delete nodes[3];
 
+    {
+        Node before("B"), after("A"); // that no host knows yet
+        before.moveBefore(nodes[1]);
+        after.moveAfter(nodes[1]);
+        BOOST_TEST(host.getCount() == 7);
+        before.unlink();
+        after.unlink();
+    }
+
     AM_ObjectHost second(100);
     nodes[1]->setHost(&second); // with all that follow
     BOOST_TEST(second.getCount() == 4);

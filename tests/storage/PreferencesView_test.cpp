@@ -95,6 +95,13 @@ BOOST_AUTO_TEST_CASE(preferenceListeners) {
     BOOST_TEST(first.heard == "K=1 ");
     BOOST_TEST(second.heard == "");
     BOOST_TEST(third.heard == "K=1 K=2 ");
+
+    editor.set("G", "Default", "0", 2, false);
+    editor.view->registerListenerToPreference(editor.view->getSetupPreferences("G", "Default", 0), &third);
+    editor.view->unregisterListener(&third);
+    editor.set("G", "K", "4", 1, false, true);
+    editor.set("G", "Default", "1", 2, false, true);
+    BOOST_TEST(third.heard == "K=1 K=2 ");
 }
 
 BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {
@@ -120,6 +127,13 @@ BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {
     BOOST_TEST(editor.view->storePreferences(editor.description));
     BOOST_TEST(editor.read(editor.file) == author + "you'\n" + line("G:Theirs:1") + line("G:Mine:2") + line("G:New:1"));
     BOOST_TEST(editor.get("G", "Theirs") == "0"); // a running editor keeps what it works with
+
+    // Defaults of an editor that only now asks for them
+    editor.set("G", "New", "0", 1, true);
+    editor.set("G", "Newest", "0", 1, true);
+    BOOST_TEST(editor.get("G", "New") == "1");
+    BOOST_TEST(editor.read(editor.file).find("G:New:1") != std::string::npos);
+    BOOST_TEST(editor.read(editor.file).find("G:Newest:0") != std::string::npos);
 
     std::filesystem::remove_all(editor.data / "Support");
     editor.write(editor.data / "Support", "not a folder");
