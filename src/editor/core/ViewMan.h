@@ -147,9 +147,9 @@ public:
     AM_ValueToStringObject* getFirstValueToString() const { return valueToStringRoot.get(); } // then getNext
 
     // --- Mouse, wheel, drops and keys. Points come in pixels of the window.
-    bool handleMouseDown(AM_Point point, int modifiers, uint32_t milliseconds); // true: the pointer is ours until the
-                                                                                // release
-    void handleMouseDrag(AM_Point point);                                       // every move, also without a button
+    /// True: the pointer is ours until the release.
+    bool handleMouseDown(AM_Point point, int modifiers, uint32_t milliseconds);
+    void handleMouseDrag(AM_Point point, bool isButtonHeld = true); // every move
     void handleMouseUp(AM_Point point);
     void handleDoubleClick(AM_Point point, int modifiers);
     void handleMouseWheel(AM_Point point, int modifiers, float steps);
@@ -228,6 +228,7 @@ public:
     const AM_SkinScript* getScript(int position) const; // null beyond the list
     const std::vector<AM_SkinScript>& getScripts() const { return scripts; }
     const AM_SkinScript* findCurrentScript() const;
+    const AM_SkinScript* findScriptByName(std::string_view name) const;
     bool findScriptNameByPath(std::string_view path, std::string& name) const;
     void scanThemes();
     void scanImages(const std::string& folder, int themeIndex);
@@ -257,8 +258,8 @@ public:
     AM_ViewControl* getSelectedControl() const; // the first
     bool hasMultipleSelection() const { return selection.size() > 1; }
     void selectControlForEdit(AM_ViewControl* control, bool select);
-    /// Looks again which controls are selected. With `only`, just that one is, or none for "root".
-    void collectSelection(AM_ViewControl* only = nullptr);
+    /// Looks again which controls are selected. With `clearFirst` just `only` is, or none.
+    void collectSelection(AM_ViewControl* only = nullptr, bool clearFirst = false);
 
     // --- Menus and commands
     void beginMenu(AM_ViewControl* owner, AM_Point point, int code = k_PlayMenu);
@@ -298,7 +299,7 @@ public:
     void redo();
     void flushUndoHistory();
     void updateUndoButtons();
-    bool isUndoOpen() const override;
+    bool isUndoOpen() const override { return currentUndo != nullptr; }
 
     // --- Text entry, questions, message boxes
     /// The control gets AM_Message_TextInputEnded once, with the tag and the text.
@@ -361,24 +362,38 @@ private:
         AM_ViewMan& viewMan;
     };
 
-    void layOutSkin(AM_Rect* bounds);
+    void layOutSkin();
+    void showMessageBoxes();
     void readGuiScale();
+    std::unique_ptr<AM_Graphic> createGraphicOfType(std::string_view typeName);
+    void resetGraphics();
+    void includeSetup(std::string_view fileName);
+    void includeTheme(std::string_view name);
+    std::string getSkinBaseName() const;
+    std::string getDefaultSkinFile() const;
     void collectChain(AM_ViewControl* control, int typeFlag, bool alsoInEditMode, ControlList& chain) const;
     const ControlList& getDisplayChain();
     void runTimerChain();
 
     AM_Point toGui(AM_Point point) const;
     AM_ViewControl* getControlAt(AM_Point point) const;
-    bool pressInEditMode(AM_Point point, int modifiers, bool& answer);
+    bool isExcluded(AM_Point point) const;
+    bool press(AM_Point point, int modifiers);
+    void release(AM_Point point);
+    bool pressInEditMode(AM_Point point, int modifiers, bool& answer); // false: the control gets the press
+    void paintSelection(AM_Point point);
     void endWheelGesture();
     bool handleEditorKey(int characterCode, int modifiers);
-    void togglePane(const char* name, const char* found, const char* missing);
+    bool togglePane(const char* name, bool initialises);
+    void selectNextSibling();
     bool navigate(int characterCode);
-    AM_ViewControl* findNearestControl(const AM_Rect& area) const;
+    void findNearestControl(AM_ViewControl* control, const AM_Rect& area, AM_ViewControl*& nearest,
+                            float& smallest) const;
 
     AM_Rect toWholePixels(const AM_Rect& rect) const;
-    void paint(const AM_Rect& rect, bool pushesClip, bool withEditOverlays);
-    void paintAroundExcluded(const AM_Rect& rect, bool withEditOverlays);
+    void paint(const AM_Rect& rect);
+    void paintAroundExcluded(const AM_Rect& rect);
+    void present(const AM_Rect& rect);
 
     AM_View_Interface& viewInterface;
     EditorTypes types;
@@ -412,6 +427,7 @@ private:
     std::string highlightName;
 
     // The tick
+    bool isInitialized = false;
     bool inTimer = false;
     bool drawingOff = false;
     bool resendAllRequested = false;
@@ -429,10 +445,13 @@ private:
     ControlRef<AM_ViewControl> navigationAnchor; // where the arrow keys started
     ControlRef<AM_ViewControl> wheelControl;     // its wheel gesture is open
     ControlRef<AM_ViewControl> dragControl;      // the source of a drag out of the editor
+    ControlRef<AM_ViewControl> dropControl;      // under a drag into the editor
     const AM_ParamInfo* lastTouchedParameter = nullptr;
     int touchCount = 0;
     int navigationDirection = 0; // 0 none, 1 left, 2 up, 3 right, 4 down
     int wheelCountdown = 0;      // ticks
+    bool wheelGestureOpen = false;
+    AM_Point lastPoint{}; // of the drag under way
     bool inputBusy = false;
     bool mouseTracking = false;
     int lastModifiers = 0;
@@ -447,12 +466,11 @@ private:
     bool editorEnabled = false, editMode = false;
     bool constructionHistory = true, liveScale = true, firstClick = true;
     bool selectDragMode = false, selectDragValue = true, cloneLinked = false;
-    bool editKeyStepOpen = false; // arrow keys move the selection in one undo step
+    bool undoStepOpen = false; // arrow keys move the selection in one undo step
     int globalEditOption = 0;
 
     // Drawing
     std::array<AM_Rect, 8> dirtyRects{};
-    int dirtyCursor = 0;
     bool dirtyRectsUsed = false;
     bool firstDrawPending = true;
     AM_Rect invalidateLimit{}, excludedRect{}; // in force while their width is above 0
@@ -466,7 +484,6 @@ private:
     std::vector<AM_SkinScript> scripts;
     int currentThemeIndex = 0;
     std::string skinName;
-    int includeDepth = 0;
+    std::vector<std::string> loadingFiles; // the script being read and those around it
     int objectInstance = 0; // written back at the end of every skin
-    bool loadingTheme = false;
 };

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "editor/graphics/ControlRef.h"
+#include "storage/ScriptLine.h"
+
+#include <string_view>
+
+class AM_GuiObject;
+class AM_ViewControl;
+class AM_ViewMan;
+
+/// Reads the text that describes a skin, and makes what it describes. A line that asks for something impossible is
+/// skipped; the next one is read all the same.
+///
+///     CONTROL type='Knob' name='Cutoff' bounds='10 10 44 44' parent='Filter' layerMask='ffffffff'
+///     PARAMETER control='Cutoff' port='Knob Value' module='VCF0' parameter='Cut'
+class SkinReader {
+public:
+    SkinReader(AM_ViewMan& viewMan, bool editMode);
+
+    void read(std::string_view text);
+
+private:
+    struct Keyword {
+        const char* name;
+        void (SkinReader::*read)();
+    };
+    static const Keyword keywords[];
+
+    void readLine();
+    void readProperty();
+    void readParameter();
+    void readControl();
+    void readGraphicProperty();
+    void readGraphic();
+    void readDefault();
+    void readViewProperty();
+    void readColour();
+    void readColourElement();
+    void readListener();
+    void readInclude();
+    void readAlternative();
+    void readTheme();
+
+    const char* getText(const char* attribute); // null when the line doesn't have it
+    int getInteger(const char* attribute);
+    AM_ViewControl* find(AM_ViewControl* start, const char* name) const;
+    void mark(AM_GuiObject& object) const; // what plays isn't edited or saved
+    /// Scripts that a line of this one asks for. False when they are too deep.
+    bool canLoad() const;
+
+    AM_ViewMan& viewMan;
+    const bool editMode;
+    AM_ScriptLine line;
+    // Where names are looked up first: the control made last, and the one around it.
+    ControlRef<AM_ViewControl> current, container;
+};
