@@ -251,7 +251,7 @@ public:
     void pushBoundsUndo(const char* name, int kind, bool withChildren, bool withSiblings);
     void deleteControl();
     void setDisposed(bool on, bool withSiblings);
-    bool isDisposed() const { return controlFlags & AM_Control_Disposed; }
+    bool isDisposed() const override { return controlFlags & AM_Control_Disposed; }
     virtual AM_ViewControl* cloneControl(bool /* withSiblings */, AM_ViewControl* /* newParent */, float /* dx */,
                                          float /* dy */) {
         return nullptr;
@@ -297,6 +297,7 @@ private:
     bool typeNumber(const AM_ParamInfo& parameter, int key);
     bool stepByKey(const AM_ParamInfo& parameter, int key, int modifiers);
     void setFromKeys(const AM_ParamInfo& parameter, float value);
+    void storeGraphic(AM_Graphic* graphic, int slot);
     void forget(const AM_Object* gone);
     void followPrototype(int message, int value, void* data);
     void offerPorts(AM_ViewControl& asking, int listenerPort, int menu);

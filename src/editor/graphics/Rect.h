@@ -36,6 +36,10 @@ struct AM_Rect {
     constexpr bool contains(AM_Vec2 point) const { // the edges count
         return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
     }
+    constexpr bool touches(const AM_Rect& other) const { // the same
+        return other.x <= x + width && other.x + other.width >= x && other.y <= y + height &&
+               other.y + other.height >= y;
+    }
     constexpr bool operator==(const AM_Rect&) const = default;
 
     /// What both have in common; without a common point it keeps its place and becomes empty.
