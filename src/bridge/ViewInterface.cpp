@@ -35,7 +35,9 @@ void AM_View_Interface::setupPageParameters(EditorClient& newViewMan) {
     debugLog("LEDParam %d", ledParam);
     debugLog("PAGEParam %d", pageParam);
     debugLog("PagesOn %d", pagesOnParam);
-    fetchedOnce = {find("iCom", "iMSGt"), find("PCore", "updCplx")};
+    queuedMessages = find("iCom", "MSGqd");
+    nextMessage = find("iCom", "iMSGt");
+    nextComplexChange = find("PCore", "updCplx");
 
     countModSources();
     buildValueTexts();
