@@ -35,9 +35,7 @@ void AM_View_Interface::setupPageParameters(EditorClient& newViewMan) {
     debugLog("LEDParam %d", ledParam);
     debugLog("PAGEParam %d", pageParam);
     debugLog("PagesOn %d", pagesOnParam);
-    queuedMessages = find("iCom", "MSGqd");
-    nextMessage = find("iCom", "iMSGt");
-    nextComplexChange = find("PCore", "updCplx");
+    fetchedOnce = {find("iCom", "iMSGt"), find("PCore", "updCplx")};
 
     countModSources();
     buildValueTexts();

@@ -228,8 +228,7 @@ private:
     // Parameters of "PCore", -1 when there are none
     int ledParam = -1, pageParam = -1, pagesOnParam = -1;
     std::array<int, 2> modUsageParams{-1, -1};
-    // Of the engine's messages: how many wait, and the next one. Reading the latter two takes a message out.
-    int queuedMessages = -1, nextMessage = -1, nextComplexChange = -1;
+    std::array<int, 2> fetchedOnce{-1, -1}; // reading them takes a message out of the engine
     std::array<uint32_t, 2> lastModUsage{0x8FFFFFFF, 0x8FFFFFFF};
 
     const char* messageSubject = nullptr;

@@ -49,9 +49,7 @@ bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
 
     const bool joinsUndoStep = viewMan->isUndoOpen();
     viewMan->addPresetUndo();
-    debugLog("AM_View_Interface::goNextPreset looking for %s - %s", list->presetName, list->presetExtension);
     PresetListItem* const current = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
-    debugLog("AM_View_Interface::goNextPreset currentPresetLi %s", current ? "is set" : "not set");
     PresetListItem* item = current ? following(current) : list->getItems();
     bool isLoaded = false;
     // What can't be loaded is passed over, at most once round all folders.

@@ -60,16 +60,18 @@ void AM_View_Interface::showOutsideChanges() {
 
 /// No lock is held: receivers may send, and the engine may answer within the call.
 void AM_View_Interface::deliverMessages() {
-    if (queuedMessages < 0 || nextMessage < 0) {
-        debugLog(queuedMessages < 0 ? "can't find InterCom message queue parameter" : "CAN'T FIND iCom:iMSG");
+    const AM_ParamInfo* const queued = findParameter("iCom", "MSGqd");
+    const AM_ParamInfo* const next = findParameter("iCom", "iMSGt");
+    if (!queued || !next) {
+        debugLog("can't find InterCom message queue parameter");
         return;
     }
-    const float value = getParameterValue(queuedMessages).number();
+    const float value = getParameterValue(queued->ParamID).number();
     const int count = static_cast<int>(value);
     if (count != 0)
         debugLog("%d messages Queued (%f)", count, value);
     for (int i = 0; i < count; ++i)
-        deliverMessage(getParameterValue(nextMessage).text());
+        deliverMessage(getParameterValue(next->ParamID).text());
 }
 
 void AM_View_Interface::deliverMessage(const std::string& text) {

@@ -120,11 +120,8 @@ void AM_View_Interface::view_setParameter(int parameter, const AM_ParameterValue
     extern_setParameter(parameter, *value);
     if (AM_ControlPort* const port = connections[parameter][0]; port && port->owner && port->descriptor)
         port->owner->showParameterValue(port->descriptor->index, *value);
-    if (info->has(AM_ParamFlag_ChangesOthers) && viewMan) {
-        debugLog("AM_View_Interface::view_setParameter 1 currentSuffix %s", getPresetSuffix(nullptr));
+    if (info->has(AM_ParamFlag_ChangesOthers) && viewMan)
         viewMan->requestInterfaceUpdate();
-        debugLog("AM_View_Interface::view_setParameter 2 currentSuffix %s", getPresetSuffix(nullptr));
-    }
 }
 
 void AM_View_Interface::sendToEngine(const AM_ParamInfo& info, const AM_ParameterValue& value) {
@@ -196,11 +193,11 @@ void AM_View_Interface::resendParameters(int module) {
 
 /// Reading some parameters takes a message out of the engine, and reading a block waits for the audio thread.
 void AM_View_Interface::showPresentValue(const AM_ParamInfo& info) {
-    const int index = info.ParamID;
-    if (info.kind() == AM_Param_Meter || index == nextMessage || index == nextComplexChange ||
-        (info.kind() == AM_Param_Complex && !isConnected(index)))
+    const bool isFetchedOnce = std::find(fetchedOnce.begin(), fetchedOnce.end(), info.ParamID) != fetchedOnce.end();
+    if (info.kind() == AM_Param_Meter || isFetchedOnce ||
+        (info.kind() == AM_Param_Complex && !isConnected(info.ParamID)))
         return;
-    extern_setParameter(index, getParameterValue(index));
+    extern_setParameter(info.ParamID, getParameterValue(info.ParamID));
 }
 
 void AM_View_Interface::beginEndEdit(int parameter, bool begin) {

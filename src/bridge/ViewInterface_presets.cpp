@@ -277,9 +277,7 @@ std::string AM_View_Interface::getPresetnameFromState(bool keepExtension) {
 void AM_View_Interface::presentPresetChanged() {
     if (!viewMan || !presetLists)
         return;
-    debugLog("AM_View_Interface::presentPresetChanged - '%s'", presetLists->presetName);
     const std::string stored = getPresetnameFromState(true);
-    debugLog("AM_View_Interface::presentPresetChanged stored preset: '%s'", stored);
     auto [name, extension] = splitPresetName(stored);
     if (extension.empty())
         extension = presetLists->presetExtension;
@@ -303,7 +301,6 @@ void AM_View_Interface::presentPresetChanged() {
 }
 
 void AM_View_Interface::nativePresetChanged(const char* name) {
-    debugLog("AM_Base_View_Interface::nativePresetChanged( %s )", name);
     if (viewMan) {
         viewMan->requestInterfaceUpdate();
         viewMan->announcePresetName();
@@ -312,7 +309,6 @@ void AM_View_Interface::nativePresetChanged(const char* name) {
 }
 
 void AM_View_Interface::externSetPresetName(const char* name) {
-    debugLog("externSetPresetName");
     if (*name && !isProgramNameOf(name, getPresetDisplayName(nullptr)))
         setPresetDisplayName(name, defaultExtension);
     if (viewMan)

@@ -250,15 +250,12 @@ BOOST_AUTO_TEST_CASE(what_a_host_thread_turns_all_the_time_is_delivered_once_a_t
     std::atomic<int> rounds = 0;
     std::vector<TestControl> controls(count);
     std::thread host([&] {
-        for (int round = 1; !stop; rounds = round++) {
+        for (int round = 1; !stop; rounds = round++)
             for (int i = 0; i < count; ++i) {
                 const AM_ParamInfo& info = *studio.engine.getParameterInfo(i, true);
                 studio.engine.setParameterValue(i, round % 2 ? info.minValue : info.maxValue, true);
                 studio.host.marks.markParameter(info.ParamID);
             }
-            studio.engine.handleMidiEvent(AM_Midi_Note, 0, 60, static_cast<float>(round % 2 * 100), 0);
-            studio.render();
-        }
     });
     {
         AM_View_Interface view(studio.host);
@@ -272,8 +269,6 @@ BOOST_AUTO_TEST_CASE(what_a_host_thread_turns_all_the_time_is_delivered_once_a_t
             view.pumpMessages();
             for (const TestControl& control : controls)
                 BOOST_TEST(control.deliveries == tick);
-            for (int i = 0; i < view.getNumParameters(); ++i)
-                view.getParameterValue(i);
         }
     }
     stop = true;

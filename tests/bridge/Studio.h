@@ -149,15 +149,6 @@ struct Studio {
     void set(const char* module, const char* parameter, float value) {
         engine.setParameterValue(find(module, parameter), value, false);
     }
-    void render() {
-        float samples[2][64];
-        const std::lock_guard guard(engine.getInstanceLock());
-        AM_ProcessContext& context = *engine.getProcessContext();
-        for (int channel = 0; channel < 2; ++channel)
-            context.outputs[channel] = samples[channel];
-        context.numFrames = 64;
-        engine.process();
-    }
     std::string getText(const char* parameter) { return view.getParameterValue(find("PCore", parameter)).text(); }
 
     Quillane_AudioMan engine{k_QuillaneCode};

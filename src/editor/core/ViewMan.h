@@ -37,6 +37,7 @@ class AM_View_IModalMessageBox;
 class AM_View_Interface;
 class AM_ViewControl;
 class Desktop;
+class ImageLoader;
 class Dialog;
 class OverlayStack;
 class SkinReader;
@@ -172,7 +173,7 @@ public:
     bool isKeyControlEnabled();
     void setKeyControlEnabled(bool on);
     void setActiveControl(AM_ViewControl* control);
-    AM_ViewControl* getActiveControl() const { return activeControl.get(); }
+    AM_ViewControl* getActiveControl() const;
     const AM_ParamInfo* getLastTouchedParameter() const { return lastTouchedParameter; }
     int getTouchCount() const { return touchCount; }
 
@@ -300,6 +301,7 @@ public:
     void flushUndoHistory();
     void updateUndoButtons();
     bool isUndoOpen() const override { return currentUndo != nullptr; }
+    const AM_UndoObject* getUndoHistory() const { return undoHistory.get(); } // the oldest step
 
     // --- Text entry, questions, message boxes
     /// The control gets AM_Message_TextInputEnded once, with the tag and the text.
@@ -366,7 +368,6 @@ private:
     void showMessageBoxes();
     void readGuiScale();
     std::unique_ptr<AM_Graphic> createGraphicOfType(std::string_view typeName);
-    void resetGraphics();
     void includeSetup(std::string_view fileName);
     void includeTheme(std::string_view name);
     std::string getSkinBaseName() const;
@@ -411,6 +412,7 @@ private:
     std::unique_ptr<AM_Context> context;
     std::unique_ptr<AM_Colour> colours;   // the first; the others are its siblings
     std::unique_ptr<AM_Graphic> graphics; // the same
+    std::unique_ptr<ImageLoader> imageLoader;
     std::unique_ptr<AM_ValueToStringObject> valueToStringRoot;
     std::unique_ptr<AM_ViewControl> rootControl;
     AM_RootView* rootView = nullptr; // a child of rootControl
@@ -485,5 +487,6 @@ private:
     int currentThemeIndex = 0;
     std::string skinName;
     std::vector<std::string> loadingFiles; // the script being read and those around it
-    int objectInstance = 0; // written back at the end of every skin
+    int objectInstance = 0;                // written back at the end of every skin
+    int numEditorGraphics = -1;            // images, and what the skin editor draws itself with
 };

@@ -1,0 +1,32 @@
+#include "editor/ControlTypes.h"
+
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/DialShapes.h"
+#include "editor/graphics/PanelShapes.h"
+#include "editor/panels/Pane.h"
+
+// The order is that of the skin editor's menu.
+static constexpr const AM_ControlTypeInfo* k_Controls[] = {
+    &AM_View_Pane::typeInfo,
+    &AM_View_Pane::roundedTypeInfo,
+    &AM_View_Pane::collapsibleTypeInfo,
+};
+
+template <class Shape> static std::unique_ptr<AM_Graphic> create(AM_ViewMan* viewMan, int themeIndex) {
+    return std::make_unique<Shape>(viewMan, themeIndex);
+}
+
+static constexpr AM_GraphicTypeInfo k_Graphics[] = {
+    {"circ", create<AM_ShapeCirc>},
+    {"rotate tri", create<AM_ShapeRotateTri>},
+    {"rounded rect", create<AM_RoundRect>},
+    {"lolli rect", create<AM_LolliRect>},
+    {"captioned rect", create<AM_CaptionRect>},
+    {"star shape", create<AM_ShapeStar>},
+    {"tick ring", create<AM_ShapeTickRing>},
+};
+
+const EditorTypes& getEditorTypes() {
+    static constexpr EditorTypes types{k_Controls, k_Graphics};
+    return types;
+}

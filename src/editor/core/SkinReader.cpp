@@ -1,0 +1,299 @@
+#include "editor/core/SkinReader.h"
+
+#include "editor/core/ViewControl.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
+#include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
+#include "storage/Preferences.h"
+
+#include <cmath>
+
+static constexpr int k_MaxIncludeDepth = 16;
+static constexpr float k_MaxCoordinate = 1e6f;
+
+const SkinReader::Keyword SkinReader::keywords[] = {
+    {"PROPERTY", &SkinReader::readProperty},
+    {"PARAMETER", &SkinReader::readParameter},
+    {"CONTROL", &SkinReader::readControl},
+    {"GR_PROPERTY", &SkinReader::readGraphicProperty},
+    {"GRAPHIC", &SkinReader::readGraphic},
+    {"DEFAULT", &SkinReader::readDefault},
+    {"V_PROPERTY", &SkinReader::readViewProperty},
+    {"COLOUR", &SkinReader::readColour},
+    {"COL_ELEMENT", &SkinReader::readColourElement},
+    {"LISTENER", &SkinReader::readListener},
+    {"INCLUDE", &SkinReader::readInclude},
+    {"ALTERNATIVE", &SkinReader::readAlternative},
+    {"THEME", &SkinReader::readTheme},
+};
+
+SkinReader::SkinReader(AM_ViewMan& viewMan, bool editMode)
+    : viewMan(viewMan), editMode(editMode), current(viewMan.getRootControl()), container(viewMan.getRootControl()) {}
+
+void SkinReader::read(std::string_view text) {
+    const int length = static_cast<int>(text.size());
+    for (int position = 0; position < length;) {
+        line.parse(text.data(), length, position);
+        if (line.getNumWords() > 0)
+            readLine();
+    }
+}
+
+void SkinReader::readLine() {
+    const std::string_view keyword = line.getWord(0);
+    if (keyword.starts_with('.')) {
+        std::string words;
+        for (int i = 0; i < line.getNumWords(); ++i)
+            words.append(line.getWord(i)).push_back('\0');
+        viewMan.sendMessage(0, AM_Message_SkinLine, line.getNumWords(), words.data());
+        return;
+    }
+    for (const Keyword& row : keywords)
+        if (keyword == row.name) {
+            (this->*row.read)();
+            return;
+        }
+}
+
+const char* SkinReader::getText(const char* attribute) {
+    int count = 0;
+    return line.getValue({attribute, AM_ScriptAttribute::Text}, count);
+}
+
+int SkinReader::getInteger(const char* attribute) {
+    int count = 0;
+    return line.getValue({attribute, AM_ScriptAttribute::Integer}, count) && count > 0 ? line.integers[0] : 0;
+}
+
+AM_ViewControl* SkinReader::find(AM_ViewControl* start, const char* name) const {
+    return start ? static_cast<AM_ViewControl*>(start->findByKey(name)) : nullptr;
+}
+
+void SkinReader::mark(AM_GuiObject& object) const {
+    object.setStateFlags(editMode, !editMode, false);
+}
+
+// --- Controls
+
+void SkinReader::readProperty() {
+    const char* const controlName = getText("control");
+    const char* const name = getText("name");
+    const char* const value = getText("value");
+    if (!controlName || !name)
+        return;
+    AM_ViewControl* control = find(current.get(), controlName);
+    if (!control)
+        control = find(container.get(), controlName);
+    if (!control) {
+        control = find(viewMan.getRootControl(), controlName);
+        if (!control)
+            return;
+        AM_ViewControl* around = control;
+        while (!around->isContainer() && around->getParentControl())
+            around = around->getParentControl();
+        container = around;
+    }
+    control->setProperty(name, getInteger("id"), value ? value : "");
+}
+
+void SkinReader::readParameter() {
+    const char* const controlName = getText("control");
+    const char* const port = getText("port");
+    const char* const module = getText("module");
+    const char* const parameter = getText("parameter");
+    const char* const converter = getText("valuestring");
+    if (!controlName || !port || !module || !parameter)
+        return;
+    AM_ViewControl* control = find(current.get(), controlName);
+    if (!control)
+        control = find(viewMan.getRootControl(), controlName);
+    if (control)
+        control->connectParameter(port, module, parameter, converter ? converter : "");
+}
+
+/// What isn't a number is 0.
+static float toCoordinate(float number) {
+    return std::isnan(number) ? 0 : std::clamp(number, -k_MaxCoordinate, k_MaxCoordinate);
+}
+
+void SkinReader::readControl() {
+    const char* const type = getText("type");
+    const char* const name = getText("name");
+    if (!type)
+        return;
+    AM_Rect bounds{};
+    int count = 0;
+    const bool hasBounds = line.getValue({"bounds", AM_ScriptAttribute::Float}, count);
+    if (hasBounds) {
+        float numbers[4] = {};
+        for (int i = 0; i < std::min(count, 4); ++i)
+            numbers[i] = toCoordinate(line.floats[i]);
+        bounds = {numbers[0], numbers[1], numbers[2], numbers[3]};
+        AM_Rect whole = bounds;
+        whole.roundOut();
+        if (whole.x - bounds.x + whole.y - bounds.y + whole.width - bounds.width + whole.height - bounds.height != 0) {
+            AM_STD::debugLog("Crazy Bounds - %s", name ? name : "");
+            bounds.log("Bounds");
+        }
+    }
+    std::unique_ptr<AM_ViewControl> created = viewMan.createControl(type, hasBounds ? &bounds : nullptr);
+    if (!created)
+        return;
+    AM_ViewControl* const control = created.get();
+    if (!editMode)
+        control->setStateFlags(false, true, false);
+    const unsigned flags = control->getControlFlags();
+    control->setControlFlags(editMode ? flags | AM_Control_EditMode : flags & ~AM_Control_EditMode);
+    if (name)
+        control->setName(name);
+    const bool hasMask = line.getValue({"layerMask", AM_ScriptAttribute::Hexadecimal}, count) && count > 0;
+    const uint32_t layerMask = hasMask ? line.hexValues[0] : ~0u;
+
+    const char* const parentName = getText("parent");
+    AM_ViewControl* parent = parentName ? find(container.get(), parentName) : nullptr;
+    if (!parent && parentName)
+        parent = find(viewMan.getRootControl(), parentName);
+    if (!parent) {
+        AM_STD::debugLog("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it", control->getName(),
+                         parentName ? parentName : "");
+        parent = viewMan.getRootControl();
+    }
+    if (!parent)
+        return;
+    parent->addControl(std::move(created), layerMask, true);
+    current = control;
+    if (parent->isContainer())
+        container = parent;
+}
+
+void SkinReader::readListener() {
+    const char* const controlName = getText("control");
+    const char* const portName = getText("port");
+    const char* const sourceName = getText("listento");
+    const char* const sourcePort = getText("extport");
+    if (!controlName || !portName || !sourceName || !sourcePort)
+        return;
+    AM_ViewControl* const control = find(viewMan.getRootControl(), controlName);
+    AM_ViewControl* const source = find(viewMan.getRootControl(), sourceName);
+    if (!control || !source)
+        return;
+    const int port = control->findListenerPort(portName);
+    AM_ControlPort* const followed = source->findPort(sourcePort);
+    if (port >= 0 && followed)
+        control->setListenerSource(port, followed);
+}
+
+// --- Colours and graphics
+
+void SkinReader::readColour() {
+    const char* const name = getText("name");
+    int count = 0;
+    if (!name || !line.getValue({"rgba", AM_ScriptAttribute::Hexadecimal}, count) || line.hexValues[0] == 0)
+        return;
+    AM_Colour* colour = viewMan.findColour(name);
+    if (colour)
+        colour->setRGBA(line.hexValues[0]);
+    else {
+        auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
+        colour = created.get();
+        if (!editMode)
+            mark(*colour);
+        viewMan.addColour(std::move(created));
+    }
+    if (line.getValue({"location", AM_ScriptAttribute::Float}, count) && count > 0)
+        colour->setLocation(line.floats[0]);
+}
+
+void SkinReader::readColourElement() {
+    const char* const name = getText("name");
+    const char* const parentName = getText("parent");
+    AM_Colour* const parent = parentName ? viewMan.findColour(parentName) : nullptr;
+    int count = 0;
+    if (!name || !parent || !line.getValue({"rgba", AM_ScriptAttribute::Hexadecimal}, count) || line.hexValues[0] == 0)
+        return;
+    AM_Colour* colour = viewMan.findColour(name);
+    if (colour)
+        colour->setRGBA(line.hexValues[0]);
+    else {
+        auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
+        colour = created.get();
+        if (!editMode)
+            mark(*colour);
+        parent->addChild(created.release());
+    }
+    colour->setIsElement(true);
+    if (line.getValue({"location", AM_ScriptAttribute::Float}, count) && count > 0)
+        colour->setLocation(line.floats[0]);
+}
+
+void SkinReader::readGraphic() {
+    const char* const type = getText("type");
+    const char* const name = getText("name");
+    if (!type || !name)
+        return;
+    AM_Graphic* graphic = viewMan.findGraphic(name);
+    if (!graphic) {
+        std::unique_ptr<AM_Graphic> created = viewMan.createGraphicOfType(type);
+        if (!created)
+            return;
+        graphic = created.get();
+        graphic->setName(name);
+        viewMan.addGraphic(std::move(created));
+        graphic->setPath(getInteger("path"));
+    }
+    mark(*graphic);
+}
+
+void SkinReader::readGraphicProperty() {
+    const char* const graphicName = getText("graphic");
+    const char* const name = getText("name");
+    const char* const value = getText("value");
+    AM_Graphic* const graphic = graphicName ? viewMan.findGraphic(graphicName) : nullptr;
+    if (graphic && name)
+        graphic->readProperty(name, getInteger("id"), value ? value : "");
+}
+
+// --- The editor as a whole
+
+void SkinReader::readDefault() {
+    const char* const type = getText("type");
+    const char* const property = getText("property");
+    const char* const value = getText("value");
+    if (!type || !property || !value) {
+        AM_STD::debugLog(!type ? "type NULL" : !property ? "property NULL" : "value NULL");
+        return;
+    }
+    viewMan.getPreferencesStorage().setPreference(type, property, value, getInteger("id"), 2, false);
+}
+
+void SkinReader::readViewProperty() {
+    const char* const name = getText("name");
+    const char* const value = getText("value");
+    if (name)
+        viewMan.setViewProperty(name, getInteger("id"), value ? value : "");
+}
+
+void SkinReader::readAlternative() {
+    const char* const fileName = getText("filename");
+    const char* const name = getText("name");
+    if (fileName && name)
+        viewMan.addScript(fileName, name, 0, false);
+}
+
+void SkinReader::readInclude() {
+    if (const char* const fileName = getText("filename"))
+        viewMan.includeSetup(fileName);
+}
+
+void SkinReader::readTheme() {
+    const char* const name = getText("name");
+    if (!name)
+        return;
+    if (viewMan.getScripts().empty()) {
+        AM_STD::debugLog("No scripts, can't load Theme");
+        return;
+    }
+    viewMan.includeTheme(name);
+}

@@ -1,0 +1,148 @@
+#include "editor/core/ViewMan.h"
+
+#include "editor/core/Overlay.h"
+#include "editor/core/RootView.h"
+#include "editor/core/SkinReader.h"
+#include "editor/core/Undo.h"
+#include "editor/core/ViewControl.h"
+#include "editor/core/ViewInstance.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
+#include "foundation/Log.h"
+#include "foundation/Text.h"
+#include "platform/Files.h"
+#include "storage/Preferences.h"
+#include "storage/PreferencesView.h"
+
+#include <utility>
+
+static constexpr const char k_ColoursTitle[] = "\n*\t\t\t\t\t   Colours                           *";
+static constexpr const char k_GraphicsTitle[] = "\n*\t\t\t\t\t Graphics                            *";
+static constexpr const char k_ControlsTitle[] = "\n*\t\t\t\t\t Controls                            *";
+static constexpr const char k_PropertiesTitle[] = "\n*\t\t\t\t\tProperties                           *";
+
+static void writeBanner(std::string& skin, const char* title) {
+    static constexpr const char k_Space[] = "\n*                                                       *";
+    skin += "\n\n/********************************************************";
+    skin += k_Space;
+    skin += title;
+    skin += k_Space;
+    skin += "\n********************************************************/";
+}
+
+static bool writeSkin(const std::string& path, const std::string& skin) {
+    AM_STD::debugLog("saving to %s", path);
+    if (platform::replaceFile(path, skin) == 0)
+        return true;
+    AM_STD::debugLog("Contact us - I'll have our support team assigned to you");
+    return false;
+}
+
+void AM_ViewMan::parseSetup(std::string_view text, bool editMode) {
+    SkinReader(*this, editMode).read(text);
+}
+
+std::unique_ptr<AM_Graphic> AM_ViewMan::createGraphicOfType(std::string_view typeName) {
+    for (const AM_GraphicTypeInfo& type : types.graphics)
+        if (typeName == type.typeName)
+            return type.create(this, currentThemeIndex);
+    return nullptr;
+}
+
+/// An object, then its children: who reads the text must know a parent before it meets the child.
+static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, std::string& skin) {
+    for (; object; object = object->getNext()) {
+        object->receiveMessage(sender, message, 0, &skin);
+        tellWithChildren(object->getFirstChild(), sender, message, skin);
+    }
+}
+
+void AM_ViewMan::saveSetup() {
+    if (!rootView)
+        return;
+    sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
+    std::string skin;
+    if (const AM_PreferencesView* view = getInstanceRecord().preferences)
+        view->writeDefaults(skin);
+    if (colours) {
+        writeBanner(skin, k_ColoursTitle);
+        tellWithChildren(colours.get(), this, AM_Message_WriteSkin, skin);
+    }
+    if (graphics) {
+        writeBanner(skin, k_GraphicsTitle);
+        tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, skin);
+    }
+    if (AM_ViewControl* const first = rootView->getFirstChildControl()) {
+        writeBanner(skin, k_ControlsTitle);
+        first->writeControls(skin);
+        writeBanner(skin, k_PropertiesTitle);
+        tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, skin);
+    }
+    skin += AM_STD::formatText("\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", objectInstance);
+    if (!writeSkin(skinName, skin))
+        return;
+    undoHistory.reset();
+    updateTimerChain();
+    updateUndoButtons();
+}
+
+void AM_ViewMan::saveSetupAs(AM_ViewControl* control) {
+    const std::string name = control->getName();
+    const size_t length = skinName.size() > 4 ? skinName.size() - 4 : 0;
+    // The name may hold anything: it names a file beside the skin, no way out of the folder.
+    std::string fileName = name;
+    AM_STD::replaceChars(fileName, "/\\", '_');
+    std::string skin;
+    if (AM_ViewControl* const first = control->getFirstChildControl()) {
+        control->setName("*placeholder*");
+        writeBanner(skin, "\n*\t\t\t\t\t Controls                           *");
+        first->writeControls(skin);
+        writeBanner(skin, k_PropertiesTitle);
+        first->writeAllProperties(skin);
+        control->setName(name.c_str());
+    }
+    writeSkin(skinName.substr(0, length) + fileName + ".txt", skin);
+}
+
+void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view value) {
+    const std::string text(value);
+    if (name == "ObjectInstance")
+        AM_STD::SScanf(text.c_str(), "%d", &objectInstance);
+    else if (name == "Author")
+        preferencesStorage.setAuthor(text.c_str());
+    else if (name == "Preference")
+        AM_Preferences::setPreferenceFromProperty(id, text.c_str(), preferencesStorage);
+}
+
+void AM_ViewMan::clearSetup() {
+    endInput();
+    undoHistory.reset();
+    selection.clear();
+    timerChain.clear();
+    displayChain.clear();
+    controlOrder.clear();
+    activeControl = nullptr;
+    lastTouchedParameter = nullptr;
+    if (rootView) {
+        const std::unique_ptr<AM_ViewControl> old(std::exchange(rootView, nullptr));
+        old->unlink();
+    }
+    // Skins say only what differs from a new shape, so none is left from the one before.
+    int position = 0;
+    for (AM_Graphic* graphic = graphics.get(); graphic; graphic = graphic->getNextGraphic())
+        if (position++ >= numEditorGraphics && numEditorGraphics >= 0 &&
+            graphic->getGraphicKind() == GraphicKind::Shape)
+            graphic->resetProperties();
+    if (numEditorGraphics < 0)
+        numEditorGraphics = position;
+
+    AM_Rect bounds = rootControl->getBounds();
+    bounds.x = bounds.y = 0;
+    auto created = std::make_unique<AM_RootView>(this, bounds);
+    rootView = created.get();
+    rootControl->addControl(std::move(created), ~0u, true);
+    rootView->moveToFirst(); // painted below everything else
+    updateTimerChain();
+    updateDisplayChain();
+    updateUndoButtons();
+}

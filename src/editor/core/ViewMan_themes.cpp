@@ -1,0 +1,287 @@
+#include "editor/core/ViewMan.h"
+
+#include "bridge/ParameterValue.h"
+#include "bridge/ViewInterface.h"
+#include "editor/core/RootView.h"
+#include "editor/core/ViewControl.h"
+#include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
+#include "foundation/Text.h"
+#include "platform/Files.h"
+#include "storage/FileObject.h"
+
+#include <algorithm>
+
+static constexpr size_t k_MaxSkinDepth = 16;         // scripts inside scripts
+static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes
+static constexpr const char k_Placeholder[] = "*placeholder*";
+
+static bool readFile(const std::string& path, std::string& content) {
+    return AM_File(fromDiskPath(path)).readContent(content, k_MaxScriptSize) == 0;
+}
+
+// --- The list of scripts
+
+void AM_ViewMan::addScript(std::string_view path, std::string_view name, int themeIndex, bool hasEditorSetup) {
+    const auto hasPath = [&](const AM_SkinScript& script) { return script.path == path; };
+    if (std::none_of(scripts.begin(), scripts.end(), hasPath))
+        scripts.push_back({std::string(path), std::string(name.substr(0, 31)), themeIndex, hasEditorSetup});
+}
+
+const AM_SkinScript* AM_ViewMan::getScript(int position) const {
+    return position >= 0 && position < static_cast<int>(scripts.size()) ? &scripts[position] : nullptr;
+}
+
+std::string AM_ViewMan::getFileNameFromPath(std::string_view path) {
+    return std::string(path.substr(path.find_last_of("/\\") + 1));
+}
+
+const AM_SkinScript* AM_ViewMan::findCurrentScript() const {
+    const AM_SkinScript* found = nullptr;
+    for (const AM_SkinScript& script : scripts)
+        if (script.themeIndex != 0) {
+            if (script.path == skinName)
+                found = &script;
+        } else if (getFileNameFromPath(script.path) == getFileNameFromPath(skinName))
+            return &script;
+    return found;
+}
+
+const AM_SkinScript* AM_ViewMan::findScriptByName(std::string_view name) const {
+    const auto found =
+        std::find_if(scripts.begin(), scripts.end(), [&](const AM_SkinScript& script) { return script.name == name; });
+    return found != scripts.end() ? &*found : nullptr;
+}
+
+bool AM_ViewMan::findScriptNameByPath(std::string_view path, std::string& name) const {
+    for (const AM_SkinScript& script : scripts)
+        if (script.path == path) {
+            name = script.name;
+            return true;
+        }
+    name.clear();
+    return false;
+}
+
+/// Folders of the user with a skin of their own: Support/Themes/NAME with Scripts and Images.
+void AM_ViewMan::scanThemes() {
+    AM_Directory folder;
+    if (folder.setToSpecialFolder(AM_Folder_Support, 0, pluginDescription.makerName, pluginDescription.fileBaseName) ||
+        folder.enterSubDirectory("Themes", false))
+        return;
+    const AM_String scriptName = fromDiskPath(getSkinBaseName() + ".txt");
+    int themeIndex = 0;
+    AM_DirectoryIterator entries(folder);
+    while (const std::unique_ptr<AM_FileObject> entry = entries.nextFolder()) {
+        AM_Directory scriptFolder(entry->getPath());
+        if (scriptFolder.enterSubDirectory("Scripts", false) || !scriptFolder.exists(scriptName))
+            continue;
+        const std::string theme = toDiskPath(entry->getPath());
+        addScript(toDiskPath(scriptFolder.getPath()) + getSkinBaseName() + ".txt", entry->getName().toUtf8(),
+                  ++themeIndex, scriptFolder.exists("EditorSetup.txt"));
+        AM_STD::debugLog("ImagePath: %s", theme + "Images/");
+        scanImages(theme + "Images/", themeIndex);
+    }
+}
+
+// --- Which skin
+
+std::string AM_ViewMan::getSkinBaseName() const {
+    return pluginDescription.pluginName;
+}
+
+std::string AM_ViewMan::getDefaultSkinFile() const {
+    return paths[AM_ViewPath_Scripts] + getSkinBaseName() + "default.txt";
+}
+
+int AM_ViewMan::getDefaultSkinName(std::string& path) {
+    // What the song holds counts more than the user's preference.
+    if (const AM_ParamInfo* parameter = viewInterface.findParameter("PCore", "GFile"))
+        if (const AM_SkinScript* script =
+                findScriptByName(viewInterface.getParameterValue(parameter->ParamID).text())) {
+            AM_STD::debugLog("!AM_STD::Strcmp( G_File, AScript->name ) %s", script->name);
+            path = script->path;
+            return script->themeIndex;
+        }
+    const char* const preference = preferencesStorage.getPreference("AllViews", "DefaultSkin", 0);
+    if (const AM_SkinScript* script = preference ? findScriptByName(preference) : nullptr) {
+        AM_STD::debugLog("will load %s, because it's set as user preference default skin", script->path);
+        path = script->path;
+        return script->themeIndex;
+    }
+    path = getSkinBaseName() + "default.txt";
+    return 0;
+}
+
+bool AM_ViewMan::readDefaultSetupName(std::string& name) {
+    std::string content;
+    if (!readFile(getDefaultSkinFile(), content)) {
+        AM_STD::debugLog("Can't open defaultSkinFile for reading: %s", getDefaultSkinFile());
+        return false;
+    }
+    name.clear();
+    char firstLine[256];
+    AM_LineReader(content.c_str()).readLine(firstLine);
+    const bool isTheme = std::string_view(firstLine).starts_with("THEME");
+    std::string chosen;
+    AM_STD::SScanf(firstLine, isTheme ? "THEME name='%s'" : "INCLUDE filename='%s'", &chosen);
+    for (const AM_SkinScript& script : scripts)
+        if (script.path == chosen || (isTheme && script.name == chosen)) {
+            name = script.name;
+            return true;
+        }
+    return false;
+}
+
+void AM_ViewMan::saveDefaultTheme() {
+    const std::string defaultFile = getDefaultSkinFile();
+    std::string line;
+    const AM_SkinScript* chosen = nullptr;
+    if (currentThemeIndex != 0) {
+        for (const AM_SkinScript& script : scripts)
+            if (script.themeIndex == currentThemeIndex)
+                chosen = &script;
+        if (!chosen) {
+            AM_STD::debugLog("No scripts, can't make default");
+            return;
+        }
+        line = AM_STD::formatText("THEME name='%s'\n", chosen->name);
+        AM_STD::debugLog("new default theme: '%s'", chosen->name);
+    } else {
+        if (skinName == paths[AM_ViewPath_Scripts] + getSkinBaseName() + ".txt") {
+            AM_STD::debugLog("Couldn't make default: Editor opened on default theme...");
+            return;
+        }
+        if (skinName == defaultFile)
+            return;
+        const std::string fileName = getFileNameFromPath(skinName);
+        line = AM_STD::formatText("INCLUDE filename='%s'\n", fileName);
+        AM_STD::debugLog("new default: '%s'", fileName);
+        for (const AM_SkinScript& script : scripts)
+            if (script.themeIndex == 0 && getFileNameFromPath(script.path) == fileName)
+                chosen = &script;
+    }
+    if (platform::replaceFile(defaultFile, line) != 0)
+        AM_STD::debugLog("couldn't write: '%s'", defaultFile);
+    if (chosen)
+        preferencesStorage.setPreference("AllViews", "DefaultSkin", chosen->name.c_str(), 0, 1, true);
+}
+
+// --- Loading
+
+void AM_ViewMan::loadSetup(std::string_view fileName) {
+    AM_STD::debugLog("filename %s", std::string(fileName));
+    std::string path(fileName);
+    if (fileName == "default") {
+        const int themeIndex = getDefaultSkinName(path);
+        if (themeIndex != 0)
+            currentThemeIndex = themeIndex;
+        else
+            path = paths[AM_ViewPath_Scripts] + path;
+    } else
+        path = paths[AM_ViewPath_Scripts] + path;
+    AM_STD::debugLog("loadSetup %s", path);
+    loadSetupFile(path, editMode);
+}
+
+/// A line that asks for another script. What it loads is the current skin only where it was the user's choice.
+void AM_ViewMan::includeSetup(std::string_view fileName) {
+    const std::string including = skinName;
+    loadSetup(fileName);
+    if (fileName != "default" && including != getDefaultSkinFile())
+        skinName = including;
+}
+
+void AM_ViewMan::includeTheme(std::string_view name) {
+    const AM_SkinScript* const script = findScriptByName(name);
+    if (!script) {
+        AM_STD::debugLog("Script doesn't exist, can't load Theme");
+        return;
+    }
+    currentThemeIndex = script->themeIndex;
+    if (script->themeIndex == 0)
+        loadSetup(std::string(script->path));
+    else
+        loadSetupFile(std::string(script->path), false);
+}
+
+void AM_ViewMan::loadSetupFile(const std::string& path, bool editMode, std::string_view placeholder) {
+    AM_STD::debugLog("LOADING %s", path);
+    // A script that asks for itself would never end.
+    if (loadingFiles.size() >= k_MaxSkinDepth ||
+        std::find(loadingFiles.begin(), loadingFiles.end(), path) != loadingFiles.end()) {
+        AM_STD::debugLog("%s is asked for by scripts inside itself, or too deep in others", path);
+        return;
+    }
+    if (placeholder.empty())
+        skinName = path;
+    std::string text;
+    if (!readFile(path, text)) {
+        showBuiltInMessagePane("Installation Issue: No GUI resources", true);
+        return;
+    }
+    if (text.empty()) {
+        showBuiltInMessagePane("Installation Issue: GUI Script empty", true);
+        return;
+    }
+    loadingFiles.push_back(path);
+    try {
+        attachToPlaceholder(text, editMode, placeholder);
+    } catch (...) {
+        loadingFiles.pop_back();
+        throw;
+    }
+    loadingFiles.pop_back();
+    if (rootView)
+        rootView->setVisibleInLayers(true, ~0u, false);
+}
+
+void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editMode, std::string_view name) {
+    if (name.empty()) {
+        parseSetup(text, editMode);
+        return;
+    }
+    std::string replaced;
+    size_t position = 0;
+    for (size_t found; (found = text.find(k_Placeholder, position)) != text.npos;) {
+        replaced.append(text, position, found - position).append(name);
+        position = found + sizeof(k_Placeholder) - 1;
+    }
+    if (position == 0) {
+        AM_STD::debugLog("'*placeholder*' not found but parent set in loadSetup!");
+        return;
+    }
+    parseSetup(replaced.append(text, position), editMode);
+}
+
+void AM_ViewMan::loadInjectScript(bool editMode, std::string_view placeholder) {
+    loadSetupFile(paths[AM_ViewPath_Inject], editMode, placeholder);
+}
+
+void AM_ViewMan::scheduleThemeLoad(int position) {
+    pendingThemeIndex = position;
+}
+
+void AM_ViewMan::loadDefaultTheme(int position) {
+    const AM_SkinScript* const found = getScript(position);
+    if (!found)
+        return;
+    const AM_SkinScript script = *found; // reading scripts lengthens the list
+    endInput();
+    rootControl->unregisterPreferences(true);
+    clearSetup();
+    currentThemeIndex = script.themeIndex;
+    loadSetupFile(script.themeIndex != 0 ? script.path : paths[AM_ViewPath_Scripts] + script.path, editorEnabled);
+    if (!editMode)
+        layOutSkin();
+    rootControl->setVisibleInLayers(true, ~0u, false);
+    rootControl->registerPreferences(true);
+    rootControl->sendMessage(AM_Type_Control, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    AM_STD::debugLog("done loading '%s'\n", skinName);
+    updateDisplayChain();
+    updateTimerChain();
+    updateUndoButtons();
+    setGuiScale(guiScale);
+    scheduleModulatorActivityUpdate(true);
+    requestInterfaceUpdate();
+}
