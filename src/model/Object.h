@@ -34,6 +34,7 @@ enum AM_Message : int {
     AM_Message_PrototypeGraphic = 36,      // value: slot, data: graphic
     AM_Message_PrototypeColour = 37,       // value: slot, data: colour
     AM_Message_LayerSwitched = 38,         // value: layer
+    AM_Message_ButtonGroupValue = 39,      // value: the new value, sent by the group's master
     AM_Message_ListLayerPanes = 40,        // value: submenu, data: the current pane
     AM_Message_ListControlsOfType = 42,    // value: submenu, data: type name and the current control
     AM_Message_ListPanes = 43,             // value: submenu, data: the current pane
@@ -78,6 +79,7 @@ enum AM_Message : int {
     AM_Message_RenderModeChanged = 97,      // value: the new mode
     AM_Message_AskShowJunk = 98,            // data: bool, set by a preset list that shows junk
     AM_Message_SkinLine = 161,              // value: number of words, data: char words with a zero after each
+    AM_Message_ListLinkable = 162,         // value: submenu, data: the control linked so far
     AM_Message_MidiAssignChanged = 163,
 };
 

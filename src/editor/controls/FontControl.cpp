@@ -1,0 +1,131 @@
+#include "editor/controls/FontControl.h"
+
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Context.h"
+#include "foundation/Log.h"
+
+#include <cstdint>
+#include <utility>
+
+namespace {
+
+constexpr char section[] = "Font"; // of the preferences that new controls begin with
+constexpr int preferenceKind = 1;
+constexpr int k_FontCommand = 19;
+constexpr int k_SizeIndex = 1;
+
+constexpr struct {
+    const char* name;
+    int size;
+} sizes[] = {{"6px", 6},   {"7px", 7},   {"8px", 8},   {"9px", 9},   {"10px", 10},
+             {"11px", 11}, {"12px", 12}, {"13px", 13}, {"14px", 14}, {"18px", 18},
+             {"22px", 22}, {"28px", 28}, {"36px", 36}, {"48px", 48}, {"72px", 72}};
+
+/// Names that skins also use.
+constexpr std::pair<std::string_view, std::string_view> aliases[] = {
+    {"labelTextAlignment", "FontAlignment"},   {"displayTextAlignment", "FontAlignment"},
+    {"labelTextVAlignment", "FontVAlignment"}, {"displayTextVAlignment", "FontVAlignment"},
+    {"displayTextSize", "FontSize"},           {"displayTextVOffset", "FontVOffset"}};
+
+} // namespace
+
+AM_FontControl::AM_FontControl(AM_ViewMan* viewMan, const AM_Rect& bounds)
+    : AM_ViewControl(viewMan, bounds), fontSize(viewMan->getFloatPreference(section, "FontSize", 0, 9, preferenceKind)),
+      verticalOffset(viewMan->getFloatPreference(section, "FontVOffset", 0, -2, preferenceKind)),
+      alignment(viewMan->getIntPreference(section, "FontAlignment", 0, 1, preferenceKind)),
+      verticalAlignment(viewMan->getIntPreference(section, "FontVAlignment", 0, 1, preferenceKind)),
+      fonts(FontList::share(viewMan->getPath(AM_ViewPath_Fonts))) {}
+
+void AM_FontControl::useFont(AM_Context& context) const {
+    context.setFont(font ? font->path.c_str() : nullptr);
+    context.setFontSize(fontSize);
+}
+
+AM_Rect AM_FontControl::getTextRect() const {
+    AM_Rect rect = bounds;
+    rect.y += verticalOffset;
+    return rect;
+}
+
+// --- The menu of edit mode
+
+bool AM_FontControl::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    if (!open)
+        AM_ViewControl::buildContextMenu(point, false);
+    const int fontMenu = menu.addSubMenu("Font");
+    for (const AM_Font& each : fonts->getFonts())
+        menu.addCheck(each.name, 0, &each == font, fontMenu, k_FontCommand, const_cast<AM_Font*>(&each));
+    const int sizeMenu = menu.addSubMenu("Font Size");
+    for (const auto& [name, size] : sizes)
+        menu.addCheck(name, k_SizeIndex, static_cast<float>(size) == fontSize, sizeMenu, k_FontCommand,
+                      reinterpret_cast<void*>(static_cast<intptr_t>(size)));
+    return menu.show();
+}
+
+bool AM_FontControl::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (code == k_EditMenu && ControlMenu::getKind(*item) == k_FontCommand) {
+        if (ControlMenu::getIndex(*item) == k_SizeIndex)
+            setFontSize(static_cast<float>(reinterpret_cast<intptr_t>(item->data)));
+        else
+            setFont(static_cast<const AM_Font*>(item->data));
+        redraw();
+        return true;
+    }
+    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+}
+
+// --- Properties
+
+void AM_FontControl::copyPropertiesTo(AM_ViewControl& clone) {
+    AM_ViewControl::copyPropertiesTo(clone);
+    if (auto* const other = dynamic_cast<AM_FontControl*>(&clone)) {
+        other->fontSize = fontSize;
+        other->verticalOffset = verticalOffset;
+        other->alignment = alignment;
+        other->verticalAlignment = verticalAlignment;
+        other->setFont(font);
+    }
+}
+
+void AM_FontControl::getFontProperties(PropertyRows& rows) {
+    rows.insert(rows.end(), {{"FontSize", &fontSize, 7, 100, 9, 1},
+                             {"FontVOffset", &verticalOffset, -20, 20, -2, 1},
+                             {"FontAlignment", &alignment, 0, 2, 1},
+                             {"FontVAlignment", &verticalAlignment, 0, 2, 1}});
+}
+
+void AM_FontControl::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    getFontProperties(rows);
+}
+
+void AM_FontControl::setProperty(std::string_view name, int id, std::string_view value) {
+    if (name == "font") {
+        setFont(fonts->find(value));
+        if (!font)
+            AM_STD::debugLog("%s - Font unavailable: %s", getName(), std::string(value).c_str());
+    }
+    for (const auto& [alias, meant] : aliases)
+        if (name == alias)
+            name = meant;
+    AM_ViewControl::setProperty(name, id, value);
+}
+
+void AM_FontControl::writeProperties(std::string& skin) {
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    if (font)
+        writer.write("font", font->name);
+    AM_ViewControl::writeProperties(skin);
+
+    // What equals its default was left out; but a new control begins with the preferences, which can differ from it.
+    PropertyRows rows;
+    getFontProperties(rows);
+    for (const AM_ControlPropertyDesc& row : rows)
+        if (row.isDefault() && getViewMan()->getFloatPreference(section, row.name, 0, row.defaultValue,
+                                                                preferenceKind) != row.defaultValue)
+            writer.write(row.name, row.getText());
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "editor/controls/Font.h"
+#include "editor/core/ViewControl.h"
+
+/// The base of controls that draw text: a font, its size, and where the text stands.
+class AM_FontControl : public AM_ViewControl {
+public:
+    AM_FontControl(AM_ViewMan* viewMan, const AM_Rect& bounds);
+
+    bool buildContextMenu(AM_Point point, bool open) override;
+    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void copyPropertiesTo(AM_ViewControl& clone) override;
+    void getProperties(PropertyRows& rows) override;
+    void setProperty(std::string_view name, int id, std::string_view value) override;
+    void writeProperties(std::string& skin) override;
+
+    virtual void setFont(const AM_Font* newFont) { font = newFont; }
+    virtual void setFontSize(float size) { fontSize = size; }
+    virtual void setFontAlignment(int newAlignment) { alignment = newAlignment; }
+
+protected:
+    /// Font and size for the texts that follow.
+    void useFont(AM_Context& context) const;
+    AM_Rect getTextRect() const; // the bounds, moved by the vertical offset
+
+    const AM_Font* font = nullptr; // null: the context's own
+    float fontSize, verticalOffset;
+    int alignment, verticalAlignment; // 0 left, 1 centre, 2 right; 0 top, otherwise centre
+
+private:
+    void getFontProperties(PropertyRows& rows);
+
+    std::shared_ptr<const FontList> fonts;
+};

@@ -1,0 +1,295 @@
+#include "editor/controls/Label.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Context.h"
+#include "editor/graphics/Graphic.h"
+#include "foundation/Text.h"
+#include "foundation/Unicode.h"
+#include "model/ParamInfo.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int textKinds[] = {AM_Param_Text};
+constexpr AM_ControlPortDescriptor portTable[] = {{0, "Text", textKinds}};
+constexpr const char* colourSlots[] = {"LabelBackground", "Text"};
+constexpr const char* graphicSlots[] = {"LabelBackground"};
+enum { k_BackgroundColour, k_TextColour };
+
+constexpr size_t maximumText = 254, maximumMetaText = 4095; // bytes
+constexpr float growthPerTick = 16;                         // units
+
+enum LabelCommand { k_Forward = 1, k_Meta, k_AlignLeft, k_AlignCentre, k_AlignRight, k_Shadow };
+
+std::string cut(std::string_view text, size_t bytes) {
+    return std::string(text.substr(0, AM_STD::wholeCharacters(text, bytes)));
+}
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_Label::typeInfo = {"Label", 64, 12, 0, createControlOf<AM_View_Label>};
+
+AM_View_Label::AM_View_Label(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_FontControl(viewMan, bounds) {
+    setNumberedName("Label");
+    text = getName();
+    setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots});
+    if (!getColour(k_TextColour))
+        setColour(viewMan->findColour("black"), k_TextColour);
+}
+
+// --- The text
+
+void AM_View_Label::setText(std::string_view newText) {
+    text = cut(newText, maximumText);
+    redraw();
+}
+
+void AM_View_Label::connectParameterPort(int port, const AM_ParamInfo* parameter) {
+    if (port == 0 && parameter && parameter->type == AM_Param_Text)
+        capacity = parameter->capacity();
+    AM_FontControl::connectParameterPort(port, parameter);
+}
+
+void AM_View_Label::setParameterValue(int port, const AM_ParameterValue& value) {
+    AM_FontControl::setParameterValue(port, value);
+    if (port == 0 && value.isComplex())
+        getShownText() = value.text();
+}
+
+void AM_View_Label::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (message == AM_Message_TextInputEnded) {
+        const char* const typed = static_cast<const char*>(data);
+        if (isInEditMode())
+            setText(typed);
+        else if (getParamInfo(0))
+            setPortValue(0, AM_ParameterValue(std::string_view(typed)));
+        return;
+    }
+    if (message == AM_Message_PresetChanged && metaDisplay)
+        refreshMetaText();
+    AM_FontControl::receiveMessage(sender, message, value, data);
+}
+
+void AM_View_Label::refreshMetaText() {
+    capacity = maximumMetaText + 1;
+    longText.clear();
+    AM_View_Interface& interface = getInterface();
+    const AM_ParamInfo* const author = interface.findParameter("PCore", "MetaA");
+    const AM_ParamInfo* const categories = interface.findParameter("PCore", "MetaCat");
+    if (!author || !categories)
+        return;
+    const int first = author->ParamID, second = categories->ParamID;
+    for (const int parameter : {first + 1, first + 2, first, second, second + 1, second + 2}) {
+        std::string part = interface.getParameterValue(parameter).text();
+        part.resize(AM_STD::Strlen(AM_STD::unescape(part.data())));
+        if (!part.empty())
+            longText += (longText.empty() ? "" : "\n\n") + part;
+    }
+    longText = longText.empty() ? "- no information available -" : cut(longText, maximumMetaText);
+    redraw();
+}
+
+// --- Drawing
+
+/// The text without as much of its end as a narrow label has no room for.
+std::string AM_View_Label::shorten(AM_Context& context) const {
+    const float limit = context.getScale() * bounds.width * 0.9f;
+    if (context.getTextWidth(text) <= limit)
+        return text;
+    std::string kept = cut(text, text.size() < 3 ? 0 : text.size() - 3);
+    while (!kept.empty() && context.getTextWidth(kept + "...") > limit)
+        kept = cut(kept, kept.size() - 1);
+    return kept + "...";
+}
+
+float AM_View_Label::drawWrapped(AM_Context& context, const std::string& what) const {
+    return context.drawTextWrapped(what, getTextRect(), alignment, std::trunc(1.5f * fontSize)) + 10;
+}
+
+void AM_View_Label::draw(AM_Context& context) {
+    useFont(context);
+    if (AM_Graphic* const graphic = getGraphic(0))
+        graphic->drawDefault(context, bounds, 1);
+    if (AM_Colour* const colour = getColour(k_BackgroundColour)) {
+        context.setPaintColour(colour);
+        context.fillRect(bounds);
+    }
+    if (AM_Colour* const colour = getColour(k_TextColour))
+        context.setPaintColour(colour);
+    else
+        context.setColour(AM_ColourValue{0, 0, 0, 1});
+
+    context.pushClip();
+    context.clipTo({bounds.x, bounds.y, bounds.width, 1.5f * bounds.height});
+    const std::string shown = isLong() ? longText : getParamInfo(0) ? shorten(context) : text;
+    if (isLong() || fitTextToRect)
+        wrappedHeight = drawWrapped(context, shown);
+    else
+        context.renderText(shown, getTextRect(), alignment, verticalAlignment);
+    context.popClip();
+
+    if (metaDisplay && isLong() && bounds.height != wrappedHeight)
+        setTimerEnabled(true);
+}
+
+/// The label and the control around it grow or shrink until the text fits.
+void AM_View_Label::timer() {
+    const float missing = wrappedHeight - bounds.height;
+    if (!metaDisplay || missing == 0)
+        return;
+    const bool isLast = std::fabs(missing) <= growthPerTick;
+    const float step = isLast ? missing : std::copysign(growthPerTick, missing);
+    AM_Rect box = bounds;
+    box.height = isLast ? wrappedHeight : box.height + step;
+    if (AM_ViewControl* const parent = getParentControl()) {
+        parent->redraw();
+        AM_Rect around = parent->getBounds();
+        around.height += step;
+        parent->setBounds(around);
+        parent->redraw();
+    }
+    setBounds(box);
+    if (isLast)
+        setTimerEnabled(false);
+}
+
+// --- What the user does
+
+void AM_View_Label::mouseDoubleClick(AM_Point, int) {
+    if (isInEditMode()) {
+        getViewMan()->startTextInput(this, std::max<int>(k_ShortCapacity - 1, static_cast<int>(text.size())), text, 0,
+                                     false);
+    } else if (getParamInfo(0)) {
+        const int room = isLong() ? capacity : k_ShortCapacity;
+        getViewMan()->startTextInput(this, room - 1, getShownText(), 0, isLong());
+    }
+}
+
+bool AM_View_Label::mouseDown(AM_Point point, int modifiers) {
+    if (getParentControl())
+        forwardToParent = getParentControl()->mouseDown(point, modifiers);
+    return forwardToParent;
+}
+
+void AM_View_Label::mouseDrag(AM_Point point) {
+    if (forwardToParent && getParentControl())
+        getParentControl()->mouseDrag(point);
+}
+
+void AM_View_Label::mouseUp(AM_Point point) {
+    if (forwardToParent && getParentControl())
+        getParentControl()->mouseUp(point);
+    forwardToParent = false;
+}
+
+bool AM_View_Label::setValueFromText(int keyCode, int) {
+    if (!isInEditMode() || (keyCode != '+' && keyCode != '-'))
+        return false;
+    if (keyCode == '+')
+        fontSize += 1;
+    else if (fontSize > 3)
+        fontSize -= 1;
+    redraw();
+    return true;
+}
+
+AM_ViewControl* AM_View_Label::getControlInPoint(AM_Point point) {
+    AM_ViewControl* const found = AM_FontControl::getControlInPoint(point);
+    return found == this && clickThrough && !isInEditMode() ? nullptr : found;
+}
+
+bool AM_View_Label::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    AM_FontControl::buildContextMenu(point, false);
+    menu.addCheck("parentClickThrough", k_Forward, forwardToParent);
+    menu.addCheck("metaDisplay", k_Meta, metaDisplay);
+    menu.addSeparator();
+    menu.addCheck("align left", k_AlignLeft, alignment == 0);
+    menu.addCheck("align center", k_AlignCentre, alignment == 1);
+    menu.addCheck("align right", k_AlignRight, alignment == 2);
+    menu.addCheck("hasShadow", k_Shadow, hasShadow);
+    return menu.show();
+}
+
+bool AM_View_Label::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
+        return AM_FontControl::handleMenuCommand(point, code, chosen, item);
+    switch (const int index = ControlMenu::getIndex(*item)) {
+    case k_Forward:
+        forwardToParent = !forwardToParent;
+        break;
+    case k_Meta:
+        metaDisplay = !metaDisplay;
+        break;
+    case k_AlignLeft:
+    case k_AlignCentre:
+    case k_AlignRight:
+        alignment = index - k_AlignLeft;
+        break;
+    case k_Shadow:
+        hasShadow = !hasShadow;
+        break;
+    default:
+        return AM_FontControl::handleMenuCommand(point, code, chosen, item);
+    }
+    redraw();
+    return true;
+}
+
+// --- The skin
+
+AM_ViewControl* AM_View_Label::cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy) {
+    AM_ViewControl* const clone = AM_FontControl::cloneControl(withSiblings, newParent, dx, dy);
+    if (clone && parentLabel && newParent)
+        clone->setParentLabel(true);
+    return clone;
+}
+
+void AM_View_Label::copyPropertiesTo(AM_ViewControl& clone) {
+    AM_FontControl::copyPropertiesTo(clone);
+    clone.setText(text);
+}
+
+void AM_View_Label::writeControl(std::string& skin) {
+    AM_FontControl::writeControl(skin);
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    if (!getParamInfo(0))
+        writer.write("labeltext", text);
+    for (const auto& [name, isOn] : {std::pair{"parentLabel", parentLabel}, std::pair{"metaDisplay", metaDisplay},
+                                     std::pair{"hasShadow", hasShadow}, std::pair{"clickThrough", clickThrough},
+                                     std::pair{"fitTextToRect", fitTextToRect}})
+        if (isOn)
+            writer.write(name, "yes");
+}
+
+void AM_View_Label::getProperties(PropertyRows& rows) {
+    AM_FontControl::getProperties(rows);
+    rows.push_back({"clickThrough", &clickThrough, false});
+}
+
+void AM_View_Label::setProperty(std::string_view name, int id, std::string_view value) {
+    AM_FontControl::setProperty(name, id, value);
+    if (name == "labeltext") {
+        if (!textLocked)
+            text = cut(value, maximumText);
+    } else if (value == "yes") {
+        if (name == "fitTextToRect")
+            fitTextToRect = true;
+        else if (name == "parentLabel")
+            parentLabel = true;
+        else if (name == "hasShadow")
+            hasShadow = true;
+        else if (name == "clickThrough")
+            clickThrough = true;
+        else if (name == "metaDisplay") {
+            metaDisplay = true;
+            refreshMetaText();
+        }
+    }
+}
