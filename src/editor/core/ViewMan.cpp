@@ -364,7 +364,7 @@ void AM_ViewMan::handleTimer() {
     showMessageBoxes();
     if (complexUpdateIndex > 0) {
         // Reading takes the notification out of the engine.
-        const int changed = static_cast<int>(viewInterface.getParameterValue(complexUpdateIndex).number());
+        const int changed = viewInterface.getParameterValue(complexUpdateIndex).record<int32_t>().value_or(0);
         if (changed > 0)
             viewInterface.extern_setParameter(changed, viewInterface.getParameterValue(changed), false);
     }
