@@ -33,10 +33,10 @@ using ControlList = std::vector<ControlRef<AM_ViewControl>>;
 /// What a class of controls declares once, in its constructor. Only the tables of ports and names have to outlive it.
 struct ControlSetup {
     int typeFlags = 0; // AM_TypeFlag, added to the control's own
-    std::span<const AM_ControlPortDescriptor> ports;
-    std::span<const AM_ControlPortDescriptor> listenerPorts; // each can follow a port of another control
-    std::span<const char* const> colours;                    // names of the slots
-    std::span<const char* const> graphics;
+    std::span<const AM_ControlPortDescriptor> ports = {};
+    std::span<const AM_ControlPortDescriptor> listenerPorts = {}; // each can follow a port of another control
+    std::span<const char* const> colours = {};                    // names of the slots
+    std::span<const char* const> graphics = {};
     bool wantsTimer = false;
 };
 

@@ -1,0 +1,264 @@
+#include "editor/core/ViewControl.h"
+
+#include "editor/core/RootView.h"
+#include "editor/core/ValueMenu.h"
+#include "editor/core/ViewMan.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "model/ParamInfo.h"
+#include "platform/Input.h"
+
+#include <algorithm>
+
+/// What has been typed for a value so far. A press begins anew, and so does a key after one that wasn't part of it.
+static struct {
+    void begin() {
+        if (!isPending)
+            text.clear();
+    }
+    void add(int character) {
+        isPending = true;
+        if (text.size() < 10)
+            text += static_cast<char>(character);
+    }
+    std::string text;
+    bool isPending = false; // the last key belongs to it
+} typedText;
+
+// --- Presses
+
+bool AM_ViewControl::handleMouseDown(AM_Point point, int modifiers) {
+    typedText.isPending = false;
+    pressPoint = point;
+    mouseButtons = modifiers;
+    if (isInEditMode())
+        return pressInEditMode(point, modifiers);
+
+    const ControlRef<AM_ViewControl> self(this); // the press may delete it
+    pressActive = true;
+    const bool isTaken = mouseDown(point, modifiers);
+    if (self && !isTaken)
+        pressActive = false;
+    return isTaken;
+}
+
+void AM_ViewControl::handleMouseDrag(AM_Point point) {
+    if (isInEditMode())
+        dragInEditMode(point);
+    else
+        mouseDrag(point);
+}
+
+void AM_ViewControl::handleMouseUp(AM_Point point) {
+    if (isInEditMode()) {
+        controlFlags &= ~AM_Control_DragMask;
+        return;
+    }
+    const ControlRef<AM_ViewControl> self(this);
+    mouseUp(point);
+    if (self)
+        pressActive = false;
+}
+
+bool AM_ViewControl::pressInEditMode(AM_Point point, int modifiers) {
+    // Clockwise from the top left
+    static constexpr unsigned k_HandleEdges[] = {
+        AM_Control_DragLeft | AM_Control_DragTop,     AM_Control_DragTop,
+        AM_Control_DragTop | AM_Control_DragRight,    AM_Control_DragRight,
+        AM_Control_DragRight | AM_Control_DragBottom, AM_Control_DragBottom,
+        AM_Control_DragBottom | AM_Control_DragLeft,  AM_Control_DragLeft,
+    };
+    controlFlags &= ~AM_Control_DragMask;
+    if (modifiers & platform::ModifierSecondary) {
+        buildContextMenu(point, true);
+        return false;
+    }
+    if (controlFlags & AM_Control_PressInEdit)
+        mouseDown(point, modifiers);
+    showBoundsInfo();
+    if (controlFlags & AM_Control_Locked)
+        return false;
+
+    savedBounds = bounds;
+    const bool canResize = !(controlFlags & AM_Control_MoveOnly) && viewMan->isLiveScale();
+    const int handle = canResize ? bounds.findHandle(point) : -1;
+    AM_ViewControl* const head = viewMan->getSelectedControl();
+    if (head)
+        head->pushBoundsUndo(handle < 0 ? "move" : "resize", handle < 0 ? UndoMove : UndoResize, false, false);
+    controlFlags |= handle < 0 ? AM_Control_DragMove : k_HandleEdges[handle];
+    return true;
+}
+
+void AM_ViewControl::dragInEditMode(AM_Point point) {
+    AM_ViewControl* const head = viewMan->getSelectedControl();
+    if (!head || !(controlFlags & AM_Control_DragMask))
+        return;
+    const auto snap = [&](float x, float y) {
+        AM_Point offset = {};
+        if (const AM_RootView* const root = viewMan->getRootView())
+            root->snapToGrid({x, y}, offset);
+        return AM_Point{x + offset.x, y + offset.y};
+    };
+    const float dx = point.x - pressPoint.x, dy = point.y - pressPoint.y;
+    const AM_Point topLeft = snap(savedBounds.x + dx, savedBounds.y + dy);
+    const AM_Point bottomRight = snap(savedBounds.x + savedBounds.width + dx, savedBounds.y + savedBounds.height + dy);
+
+    if (controlFlags & AM_Control_DragMove)
+        head->moveBy(topLeft.x - bounds.x, topLeft.y - bounds.y, false, true);
+    else {
+        const auto ifDragged = [&](unsigned edge, float distance) { return controlFlags & edge ? distance : 0; };
+        head->moveAndResizeBy(ifDragged(AM_Control_DragLeft, bounds.x - topLeft.x),
+                              ifDragged(AM_Control_DragTop, bounds.y - topLeft.y),
+                              ifDragged(AM_Control_DragRight, bottomRight.x - (bounds.x + bounds.width)),
+                              ifDragged(AM_Control_DragBottom, bottomRight.y - (bounds.y + bounds.height)), true);
+    }
+    tellBounds(1);
+}
+
+void AM_ViewControl::showBoundsInfo() {
+    if (isInEditMode())
+        tellBounds(0);
+}
+
+void AM_ViewControl::tellBounds(int state) {
+    viewMan->showInfo(
+        1, state, getName(), "Bounds",
+        AM_STD::formatText("x/y %.0f/%.0f h/w %.0fx%.0f", bounds.x, bounds.y, bounds.width, bounds.height));
+}
+
+// --- The wheel
+
+void AM_ViewControl::mouseWheel(int steps, int modifiers) {
+    if (AM_ViewControl* const around = getParentControl())
+        around->mouseWheel(steps, modifiers);
+}
+
+void AM_ViewControl::beginWheelChange() {
+    wheelActive = true;
+    if (wheelEdits && !pressActive)
+        viewMan->getGesture().touchPorts(*this);
+}
+
+void AM_ViewControl::endWheelChange() {
+    wheelActive = false;
+}
+
+// --- Keys
+
+static const AM_ParamInfo* getKeyParameter(const AM_ViewControl& control, AM_ViewMan& viewMan) {
+    const AM_ParamInfo* const parameter = control.getNumPorts() > 0 ? control.getParamInfo(0) : nullptr;
+    const bool isSuitable = parameter && !parameter->has(AM_ParamFlag_NotSaved) &&
+                            (parameter->kind() == AM_Param_Integer || parameter->kind() == AM_Param_Continuous);
+    return isSuitable && viewMan.isKeyControlEnabled() ? parameter : nullptr;
+}
+
+bool AM_ViewControl::acceptsKeyControl() {
+    typedText.begin();
+    return !container && getKeyParameter(*this, *viewMan);
+}
+
+void AM_ViewControl::keyControlStep() {
+    if (acceptsKeyControl())
+        if (const std::optional<AM_ParameterValue> value = getPortParameterData(0))
+            showParameterValue(0, *value);
+}
+
+bool AM_ViewControl::setValueFromText(int key, int modifiers) {
+    const AM_ParamInfo* const parameter = getKeyParameter(*this, *viewMan);
+    if (!parameter)
+        return false;
+    typedText.begin();
+    typedText.isPending = false;
+    if (parameter->kind() == AM_Param_Integer)
+        if (const AM_ValueMenu* const names = getValueMenu(0))
+            return typeName(*names, key);
+    return typeNumber(*parameter, key) || stepByKey(*parameter, key, modifiers);
+}
+
+static bool isEnter(int key) {
+    return key == 3 || key == AM_Key_Enter;
+}
+
+/// A value in the parameter's own range, within its limits.
+void AM_ViewControl::setFromKeys(const AM_ParamInfo& parameter, float value) {
+    value = std::max(std::min(value, parameter.maxValue), parameter.minValue);
+    sendParameterValue(0, value);
+    setParameterValue(0, value);
+}
+
+bool AM_ViewControl::typeName(const AM_ValueMenu& names, int key) {
+    if (isEnter(key)) {
+        if (typedText.text.empty())
+            return false;
+        const AM_ValueMenuEntry* const entry = findMenuEntryByName(names, typedText.text.c_str());
+        if (entry)
+            setFromKeys(*getParamInfo(0), static_cast<float>(entry->value));
+        return true;
+    }
+    if (key < 33 || key > 127)
+        return false;
+    const bool isFirst = typedText.text.empty();
+    typedText.add(key);
+    AM_STD::debugLog("oh the char! %s", typedText.text.c_str());
+    const AM_ValueMenuEntry* const entry = findMenuEntryByName(names, typedText.text.c_str());
+    if (!entry && !isFirst) {
+        typedText.text.clear();
+        return typeName(names, key);
+    }
+    viewMan->showInfo(0, 1, {}, "Value", entry ? entry->name : "?");
+    redraw();
+    return true;
+}
+
+bool AM_ViewControl::typeNumber(const AM_ParamInfo& parameter, int key) {
+    if (key == '.' || (key >= '0' && key <= '9')) {
+        typedText.add(key);
+        viewMan->showInfo(0, 1, {}, "Number", typedText.text);
+        redraw();
+        return true;
+    }
+    if (!isEnter(key) || typedText.text.empty())
+        return false;
+    float value = 0;
+    int whole = 0;
+    if (parameter.kind() == AM_Param_Continuous ? AM_STD::SScanf(typedText.text.c_str(), "%f", &value) == 1
+                                                : AM_STD::SScanf(typedText.text.c_str(), "%d", &whole) == 1)
+        setFromKeys(parameter, value + static_cast<float>(whole));
+    return true;
+}
+
+bool AM_ViewControl::stepByKey(const AM_ParamInfo& parameter, int key, int modifiers) {
+    enum { Fine = 1, Coarse = 4 };
+    static constexpr struct {
+        int key, direction, added;
+    } k_Steps[] = {{'+', 1, 0},
+                   {'s', 1, 0},
+                   {'-', -1, 0},
+                   {'a', -1, 0},
+                   {'w', 1, Coarse},
+                   {'q', -1, Coarse},
+                   {'x', 1, Fine | Coarse},
+                   {'y', -1, Fine | Coarse}};
+    const auto step = std::find_if(std::begin(k_Steps), std::end(k_Steps), [&](auto& each) { return each.key == key; });
+    if (step == std::end(k_Steps))
+        return false;
+    const std::optional<AM_ParameterValue> value = getPortParameterData(0);
+    if (!value) {
+        AM_STD::debugLog("value is NULL");
+        return true;
+    }
+    const int size = modifiers | step->added;
+    const bool isFine = (size & Fine) && parameter.kind() == AM_Param_Continuous;
+    const float distance = isFine ? 0.01f : size & Coarse ? 10.f : 1.f;
+    setFromKeys(parameter, value->number() + static_cast<float>(step->direction) * distance);
+    return true;
+}
+
+// --- The timer
+
+void AM_ViewControl::setTimerEnabled(bool on) {
+    if (onTimerEnable(on) == on)
+        return;
+    typeFlags = on ? typeFlags | AM_Type_TimerChain : typeFlags & ~AM_Type_TimerChain;
+    viewMan->requestTimerChainUpdate();
+}

@@ -1,0 +1,158 @@
+#include "editor/core/ViewControl.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "model/ParamInfo.h"
+#include "storage/PreferencesView.h"
+
+// --- Reading
+
+void AM_ViewControl::setProperty(std::string_view name, int id, std::string_view value) {
+    const bool isNone = value == "none";
+    if (name == "prototype") {
+        if (AM_ViewControl* const control = viewMan->findControl(value))
+            setPrototype(control);
+    } else if (name == "colours") {
+        if (getColourSlotName(id))
+            colours[id] = isNone ? nullptr : viewMan->findColour(value);
+    } else if (name == "graphics") {
+        if (getGraphicSlotName(id))
+            storeGraphic(isNone ? nullptr : viewMan->findGraphic(value), id);
+    } else {
+        PropertyRows rows;
+        getProperties(rows);
+        readProperty(rows, name, value);
+    }
+    redraw();
+}
+
+// --- Writing
+
+void AM_ViewControl::writeControls(std::string& skin) {
+    for (AM_ViewControl* control = this; control; control = control->getNextControl()) {
+        if (!control->isNotDisposed())
+            continue; // the editor's own, with all that is in it
+        control->writeControl(skin);
+        if (AM_ViewControl* const child = control->getFirstChildControl())
+            child->writeControls(skin);
+    }
+}
+
+void AM_ViewControl::writeControl(std::string& skin) {
+    const AM_ControlTypeInfo* const type = getControlType();
+    if (!type) {
+        AM_STD::debugLog("\n# unspecified control %s", getName());
+        return;
+    }
+    if (isDisposed())
+        AM_STD::debugLog("%s OUTPUTTING DESPITE DISPOSEFLAG!!!!\n", getName());
+    const std::string name = skinValue(getName());
+    skin += AM_STD::formatText("\n\nCONTROL type='%s' name='%s' bounds='%.2f %.2f %.2f %.2f'", type->typeName,
+                               name.c_str(), getRelativeX(), getRelativeY(), bounds.width, bounds.height);
+    if (getParentControl())
+        skin += AM_STD::formatText(" parent='%s'", skinValue(getParentControl()->getName()).c_str());
+    skin += AM_STD::formatText(" layerMask='%x'", layerMask);
+
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    for (int slot = 0; slot < getNumColours(); ++slot)
+        writer.write("colours", getColour(slot) ? getColour(slot)->getName() : "none", slot);
+    for (int slot = 0; slot < getNumGraphics(); ++slot)
+        writer.write("graphics", getGraphic(slot) ? getGraphic(slot)->getName() : "none", slot);
+
+    for (const AM_ControlPort& port : ports) {
+        const AM_ParamInfo* const parameter =
+            port.paramInfo ? getInterface().getParameterInfo(port.paramInfo->ParamID - port.paramOffset, false)
+                           : nullptr;
+        const AM_ObjectNameRecord* const module =
+            parameter ? getInterface().getModule(parameter->moduleIndex) : nullptr;
+        if (!module)
+            continue;
+        skin += AM_STD::formatText("\nPARAMETER control='%s' port='%s' module='%s' parameter='%s'", name.c_str(),
+                                   port.descriptor->name, module->shortId, parameter->shortName);
+        if (port.valueToString)
+            skin += AM_STD::formatText(" valuestring='%s'", port.valueToString->getName());
+    }
+}
+
+void AM_ViewControl::writeAllProperties(std::string& skin) {
+    for (AM_ViewControl* control = this; control; control = control->getNextControl()) {
+        if (!control->isNotDisposed())
+            continue;
+        control->writeProperties(skin);
+        if (AM_ViewControl* const child = control->getFirstChildControl())
+            child->writeAllProperties(skin);
+    }
+}
+
+void AM_ViewControl::writeProperties(std::string& skin) {
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    if (const AM_ViewControl* const followed = getPrototype())
+        writer.write("prototype", followed->getName());
+    for (int port = 0; port < getNumListenerPorts(); ++port)
+        if (const AM_ControlPort* const source = getListenerSource(port))
+            skin += AM_STD::formatText("\nLISTENER control='%s' port='%s' listento='%s' extport='%s'",
+                                       skinValue(getName()).c_str(), listenerPorts[port].name,
+                                       skinValue(listeners[port].source->getName()).c_str(), source->descriptor->name);
+    PropertyRows rows;
+    getProperties(rows);
+    writer.write(rows);
+}
+
+// --- Preferences
+
+/// The group that a preference of a control or of its whole type belongs to.
+static const char* getPreferenceGroup(const AM_ViewControl& control, const AM_PreferenceDescription& preference) {
+    if (preference.type == 0)
+        return control.getName();
+    return control.getControlType() ? control.getControlType()->typeName : nullptr;
+}
+
+void AM_ViewControl::registerPreferences(bool withSiblings) {
+    for (AM_ViewControl* control = this; control; control = withSiblings ? control->getNextControl() : nullptr) {
+        std::vector<AM_PreferenceDescription> preferences;
+        control->collectPreferences(preferences);
+        for (const AM_PreferenceDescription& preference : preferences) {
+            const char* const group = getPreferenceGroup(*control, preference);
+            const char* const key = preference.key.c_str();
+            if (!group)
+                continue;
+            AM_IPreferencesStorage& storage = viewMan->getPreferencesStorage();
+            if (!storage.getPreference(group, key, preference.id))
+                storage.setPreference(group, key, preference.defaultValue.c_str(), preference.id, 0, false);
+            viewMan->setPreferenceGUIInfo(group, key, preference.id, preference);
+            if (control->listensToPreference(key))
+                viewMan->registerPreferenceListener(group, key, preference.id, control);
+        }
+        if (AM_ViewControl* const child = control->getFirstChildControl())
+            child->registerPreferences(true);
+    }
+}
+
+void AM_ViewControl::unregisterPreferences(bool withSiblings) {
+    for (AM_ViewControl* control = this; control; control = withSiblings ? control->getNextControl() : nullptr) {
+        std::vector<AM_PreferenceDescription> preferences;
+        control->collectPreferences(preferences);
+        for (const AM_PreferenceDescription& preference : preferences) {
+            const char* const group = getPreferenceGroup(*control, preference);
+            if (!group || !control->listensToPreference(preference.key.c_str()))
+                continue;
+            AM_STD::debugLog("unregister %s from prefs", control->getName());
+            viewMan->unregisterPreferenceListener(group, preference.key.c_str(), preference.id, control);
+        }
+        if (AM_ViewControl* const child = control->getFirstChildControl())
+            child->unregisterPreferences(true);
+    }
+}
+
+void AM_ViewControl::collectMidiLearnParameters(std::vector<const AM_ParamInfo*>& list) {
+    for (const AM_ControlPort& port : ports) {
+        const AM_ParamInfo* const parameter = port.paramInfo;
+        if (parameter && parameter->kind() < AM_Param_Meter && parameter->minValue != parameter->maxValue &&
+            !parameter->has(AM_ParamFlag_NotSaved | AM_ParamFlag_NotLearnable | AM_ParamFlag_Hidden))
+            list.push_back(parameter);
+    }
+}
