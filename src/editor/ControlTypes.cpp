@@ -1,5 +1,8 @@
 #include "editor/ControlTypes.h"
 
+#include "editor/controls/Button.h"
+#include "editor/controls/Knob.h"
+#include "editor/controls/Label.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
@@ -10,6 +13,9 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_Pane::typeInfo,
     &AM_View_Pane::roundedTypeInfo,
     &AM_View_Pane::collapsibleTypeInfo,
+    &AM_View_Label::typeInfo,
+    &AM_View_Knob::typeInfo,
+    &AM_View_Button::typeInfo,
 };
 
 template <class Shape> static std::unique_ptr<AM_Graphic> create(AM_ViewMan* viewMan, int themeIndex) {
