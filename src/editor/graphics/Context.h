@@ -12,9 +12,14 @@
 #include <vector>
 
 class AM_Context;
+class PolygonFill;
+class Rasteriser;
+class SizedFont;
 class TextEngine;
 struct AM_Vec3;
+struct ColourBytes;
 struct Image;
+struct ImageMap;
 
 /// Colours a fill pixel by pixel. The colour comes as it is for the pixel's row.
 class PathShader {
@@ -57,6 +62,14 @@ protected:
 /// What alignment of renderText and drawTextWrapped means.
 enum AM_TextAlignment { AM_Text_Left, AM_Text_Centre, AM_Text_Right };
 
+/// Whole pixels; right and bottom don't belong to it.
+struct PixelBox {
+    int left = 0, top = 0, right = 0, bottom = 0;
+
+    bool isEmpty() const { return left >= right || top >= bottom; }
+    PixelBox intersection(const PixelBox& other) const;
+};
+
 /// The surface that everything paints on. A point of it is a GUI unit times the scale plus the origin, the same for
 /// every operation. Without pixels, as when there is no memory for them, nothing is drawn.
 ///
@@ -94,7 +107,7 @@ public:
     }
     void clear();
 
-    // --- The clip. All drawing stays inside; blendContextWeighted and the whole-image operations know none.
+    // --- The clip. All drawing stays inside, but for fillPath and the operations on the whole image.
     void beginPaint(); // the whole surface again, nothing pushed
     void clipTo(const AM_Rect& rect);
     void pushClip() { clipStack.push_back(clip); }
@@ -193,17 +206,11 @@ public:
     void clearPrimitives() { primitives.clear(); }
 
 private:
-    friend class TextEngine;
-
-    /// Pixels; right and bottom don't belong to it.
-    struct PixelBox {
-        int left = 0, top = 0, right = 0, bottom = 0;
-
-        bool isEmpty() const { return left >= right || top >= bottom; }
-        PixelBox intersection(const PixelBox& other) const;
+    /// Random numbers from 1 to 2; equal seeds give equal ones.
+    struct Noise {
+        uint32_t first = 0, second = 0;
+        float next();
     };
-    struct Rasteriser; // and what it works with
-    struct FillBuffers;
 
     bool isInside(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
     size_t index(int x, int y) const {
@@ -212,14 +219,23 @@ private:
     PixelBox getSurface() const { return {0, 0, width, height}; }
     AM_Vec2 toPixels(AM_Vec2 point) const { return {point.x * scale + originX, point.y * scale + originY}; }
     AM_Rect toPixels(const AM_Rect& rect) const;
+    static PixelBox getTouchedPixels(const AM_Rect& pixelRect);
+    size_t getNumPixels() const { return static_cast<size_t>(width) * static_cast<size_t>(height); }
 
     Rasteriser& getRasteriser();
-    void fillSpans(const AM_Vec2* points, int count, PathShader* shader, const PixelBox& limits);
-    void drawImage(const Image* image, const AM_Rect& area, const double (&toImage)[6], float opacity);
-    TextEngine& getTextEngine();
-    template <class Change> void changeColours(Change change);
+    PolygonFill& getPolygonFill();
+    void fill(const AM_Vec2* points, int count, PathShader* shader, const PixelBox& limits);
+    void fillRow(int y, int left, int right, const ColourBytes& bytes);
+    void drawImage(const Image* image, const AM_Rect& area, const ImageMap& map, const AM_Pixel& outside, int opacity);
+    SizedFont* findFont();
+    template <class Sample>
+    void blit(AM_Context& destination, const AM_Rect& pixelRect, int mode, Sample&& sample) const;
+    template <class Change> void changeColours(Change&& change);
+    void smearRows(float start, float end, bool backwards);
+    void smearColumns(float start, float end, bool backwards);
 
     AM_STD::TrackedArray<AM_Pixel> pixels;
+    size_t capacity = 0; // of `pixels`
     int width = 0, height = 0;
     const bool offscreen;
     float scale = 1;
@@ -238,9 +254,12 @@ private:
     bool textOversampling = false;
     std::shared_ptr<TextEngine> textEngine;
 
+    Noise grain;
+
     std::vector<ContextLight*> lights;
     std::vector<ContextPrimitive*> primitives;
 
+    // Made when they are needed, and kept, so that drawing allocates nothing.
     std::unique_ptr<Rasteriser> rasteriser;
-    std::unique_ptr<FillBuffers> fillBuffers;
+    std::unique_ptr<PolygonFill> polygonFill;
 };

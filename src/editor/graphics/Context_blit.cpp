@@ -1,0 +1,155 @@
+#include "editor/graphics/Context.h"
+
+#include "editor/graphics/Blend.h"
+#include "editor/graphics/PixelMath.h"
+
+#include <array>
+#include <cmath>
+#include <vector>
+
+void AM_Context::setBlendMode(int mode) {
+    if (mode != 0)
+        blendMode = mode;
+}
+
+void AM_Context::drawContext(AM_Context& destination, const AM_Rect& rect, int mode) const {
+    // Blits add the origin themselves.
+    const float s = destination.scale;
+    const AM_Rect pixelRect{rect.x * s, rect.y * s, rect.width * s, rect.height * s};
+    const bool isScaled =
+        pixelRect.width != static_cast<float>(width) || pixelRect.height != static_cast<float>(height);
+    if (destination.resampleFilter != 0 && isScaled)
+        blendContextWeighted(destination, pixelRect, mode);
+    else
+        blendContext(destination, pixelRect, mode);
+}
+
+/// Calls `sample` (column, row, pixel) for the visible part of a rectangle, and lays the pixels over the destination.
+/// Columns and rows count from the rectangle's corner.
+template <class Sample>
+void AM_Context::blit(AM_Context& destination, const AM_Rect& pixelRect, int mode, Sample&& sample) const {
+    const float x = pixelRect.x + destination.originX, y = pixelRect.y + destination.originY;
+    const PixelBox seen = destination.clip.intersection(getTouchedPixels({x, y, pixelRect.width, pixelRect.height}));
+    if (!pixels || !destination.pixels || seen.isEmpty())
+        return;
+    if (mode == 0)
+        mode = destination.blendMode;
+    const int left = toPixelIndex(x), top = toPixelIndex(y);
+    std::vector<AM_Pixel> samples(static_cast<size_t>(seen.right - seen.left));
+    for (int row = seen.top; row < seen.bottom; ++row) {
+        sample(row - top, seen.left - left, samples);
+        blendRow(mode, &destination.pixels[destination.index(seen.left, row)], samples.data(),
+                 static_cast<int>(samples.size()));
+    }
+}
+
+void AM_Context::blendContext(AM_Context& destination, const AM_Rect& pixelRect, int mode) const {
+    const float stepX = static_cast<float>(width) / pixelRect.width,
+                stepY = static_cast<float>(height) / pixelRect.height;
+    const bool isScaled = std::fabs(pixelRect.width - static_cast<float>(width)) > 0.2f ||
+                          std::fabs(pixelRect.height - static_cast<float>(height)) > 0.2f;
+    if (!isScaled) {
+        blit(destination, pixelRect, mode, [&](int row, int first, std::vector<AM_Pixel>& samples) {
+            for (size_t i = 0; i < samples.size(); ++i)
+                samples[i] = getPixel(first + static_cast<int>(i), row);
+        });
+        return;
+    }
+    blit(destination, pixelRect, mode, [&](int row, int first, std::vector<AM_Pixel>& samples) {
+        const float y = static_cast<float>(row) * stepY;
+        const int sourceRow = toPixelIndex(y);
+        const int low = toByte((y - std::floor(y)) * 255);
+        for (size_t i = 0; i < samples.size(); ++i) {
+            const float x = static_cast<float>(first + static_cast<int>(i)) * stepX;
+            const int column = toPixelIndex(x);
+            const int right = toByte((x - std::floor(x)) * 255);
+            const AM_Pixel p00 = getPixel(column, sourceRow), p10 = getPixel(column + 1, sourceRow),
+                           p01 = getPixel(column, sourceRow + 1), p11 = getPixel(column + 1, sourceRow + 1);
+            const int w00 = (255 - right) * (255 - low) >> 8, w10 = right * (255 - low) >> 8,
+                      w01 = (255 - right) * low >> 8, w11 = right * low >> 8;
+            const auto mix = [&](uint8_t AM_Pixel::*channel) {
+                return static_cast<uint8_t>(((p00.*channel * w00 + 255) >> 8) + ((p10.*channel * w10 + 255) >> 8) +
+                                            ((p01.*channel * w01 + 255) >> 8) + ((p11.*channel * w11 + 255) >> 8));
+            };
+            samples[i] = {mix(&AM_Pixel::red), mix(&AM_Pixel::green), mix(&AM_Pixel::blue), mix(&AM_Pixel::alpha)};
+        }
+    });
+}
+
+namespace {
+
+/// A cubic that weighs the two pixels on each side.
+class ResampleFilter {
+public:
+    explicit ResampleFilter(int filter)
+        : b(filter == 2   ? 1
+            : filter == 4 ? 1 / 3.f
+                          : 0),
+          c(filter == 2   ? 0
+            : filter == 4 ? 1 / 3.f
+                          : 0.5f) {}
+
+    /// The weights of four pixels for a place between the middle ones.
+    std::array<float, 4> getWeights(float fraction) const {
+        return {weigh(fraction + 1), weigh(fraction), weigh(1 - fraction), weigh(2 - fraction)};
+    }
+
+private:
+    float weigh(float x) const {
+        if (x < 1)
+            return (((12 - 9 * b - 6 * c) * x + (-18 + 12 * b + 6 * c)) * x * x + (6 - 2 * b)) / 6;
+        if (x < 2)
+            return ((((-b - 6 * c) * x + (6 * b + 30 * c)) * x + (-12 * b - 48 * c)) * x + (8 * b + 24 * c)) / 6;
+        return 0;
+    }
+
+    float b, c;
+};
+
+} // namespace
+
+void AM_Context::blendContextWeighted(AM_Context& destination, const AM_Rect& pixelRect, int mode) const {
+    const float stepX = static_cast<float>(width) / pixelRect.width,
+                stepY = static_cast<float>(height) / pixelRect.height;
+    if (destination.resampleFilter == 0 || (stepX == 1 && stepY == 1)) {
+        blit(destination, pixelRect, 1, [&](int row, int first, std::vector<AM_Pixel>& samples) {
+            const int sourceRow = toPixelIndex(static_cast<float>(row) * stepY);
+            for (size_t i = 0; i < samples.size(); ++i)
+                samples[i] = getPixel(toPixelIndex(static_cast<float>(first + static_cast<int>(i)) * stepX), sourceRow);
+        });
+        return;
+    }
+
+    struct Column {
+        int source; // the second of its four pixels
+        std::array<float, 4> weights;
+    };
+    const ResampleFilter filter(destination.resampleFilter);
+    std::vector<Column> columns;
+    blit(destination, pixelRect, mode, [&](int row, int first, std::vector<AM_Pixel>& samples) {
+        if (columns.empty())
+            for (size_t i = 0; i < samples.size(); ++i) {
+                const float x = static_cast<float>(first + static_cast<int>(i)) * stepX;
+                columns.push_back({toPixelIndex(x), filter.getWeights(x - std::floor(x))});
+            }
+        const float y = static_cast<float>(row) * stepY;
+        const int sourceRow = toPixelIndex(y);
+        const std::array<float, 4> rowWeights = filter.getWeights(y - std::floor(y));
+        for (size_t i = 0; i < samples.size(); ++i) {
+            float red = 0, green = 0, blue = 0, alpha = 0;
+            for (int j = 0; j < 4; ++j)
+                for (int k = 0; k < 4; ++k) {
+                    const AM_Pixel pixel = getPixel(columns[i].source + k - 1, sourceRow + j - 1);
+                    const float weight =
+                        rowWeights[static_cast<size_t>(j)] * columns[i].weights[static_cast<size_t>(k)];
+                    red += weight * pixel.red;
+                    green += weight * pixel.green;
+                    blue += weight * pixel.blue;
+                    alpha += weight * pixel.alpha;
+                }
+            const uint8_t cover = toByte(alpha);
+            const auto channel = [cover](float value) { return std::min(toByte(value), cover); };
+            samples[i] = {channel(red), channel(green), channel(blue), cover};
+        }
+    });
+}
