@@ -1,0 +1,171 @@
+#include "editor/graphics/PngGraphic.h"
+
+#include "editor/graphics/Context.h"
+#include "editor/graphics/GraphicsOwner.h"
+#include "foundation/Log.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+std::string withoutExtension(std::string_view fileName) {
+    constexpr std::string_view extension = ".png";
+    if (fileName.size() > extension.size() && fileName.ends_with(extension))
+        fileName.remove_suffix(extension.size());
+    return std::string(fileName);
+}
+
+} // namespace
+
+AM_PngGraphic::AM_PngGraphic(GraphicsOwner* owner, std::string path, std::string_view fileName, int themeIndex)
+    : AM_Graphic(owner, themeIndex), path(std::move(path)), fileName(fileName) {
+    kind = GraphicKind::Png;
+    setName(withoutExtension(fileName));
+}
+
+AM_PngGraphic::~AM_PngGraphic() = default;
+
+void AM_PngGraphic::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (message == AM_Message_WriteSkin && getUseCount() == 0)
+        return;
+    if (message == AM_Message_ViewInitialized || message == AM_Message_ScaleChanged)
+        copies.clear();
+    AM_Graphic::receiveMessage(sender, message, value, data);
+}
+
+AM_PngGraphic* AM_PngGraphic::findByFileName(std::string_view name) {
+    for (AM_Graphic* graphic = this; graphic; graphic = graphic->getNextGraphic())
+        if (graphic->getGraphicKind() == GraphicKind::Png)
+            if (auto* const png = static_cast<AM_PngGraphic*>(graphic); png->fileName == name)
+                return png;
+    return nullptr;
+}
+
+// --- Loading
+
+void AM_PngGraphic::acquire() {
+    AM_Graphic::acquire();
+    waiting = waiting || (!image && !failed);
+}
+
+float AM_PngGraphic::getScreenGamma() const {
+    constexpr float gammas[] = {2.6f, 2.4f, 2.2f, 2.05f, 1.9f}; // brighter to darker
+    const int index = getViewMan() ? getViewMan()->getGraphicsGamma() : 2;
+    return gammas[index >= 0 && index < std::ssize(gammas) ? index : 2];
+}
+
+void AM_PngGraphic::takeImage(ImagePointer newImage) {
+    const bool isReplaced = image != nullptr;
+    image = std::move(newImage);
+    waiting = false;
+    failed = !image;
+    copies.clear();
+    if (image) {
+        fileSize = {image->width, image->height};
+        alpha = image->hasAlpha;
+        if (!alpha && getViewMan() && getViewMan()->isEditMode()) {
+            alpha = true;
+            AM_STD::debugLog("overriding Alpha - %s\n", fileName);
+        }
+    }
+    if (isReplaced)
+        announceChange();
+}
+
+void AM_PngGraphic::loadNow() {
+    if (image || failed)
+        return;
+    const auto key = getImageKey();
+    auto found = ImageCache::find(key);
+    if (!found)
+        if (auto decoded = decodePng(key.path, key.screenGamma))
+            found = ImageCache::insert(key, std::move(decoded));
+    takeImage(std::move(found));
+}
+
+bool AM_PngGraphic::ensureLoaded() {
+    failed = false;
+    loadNow();
+    return failed;
+}
+
+void AM_PngGraphic::releaseImage() {
+    image.reset();
+    copies.clear();
+}
+
+bool AM_PngGraphic::reloadImage() {
+    if (!image && !failed && !waiting)
+        return false;
+    ImageCache::forgetUnshared(image);
+    failed = false;
+    waiting = true;
+    fileSize.reset();
+    return true;
+}
+
+/// Whether it can be drawn now.
+bool AM_PngGraphic::isReadyFor(const AM_Context& context) {
+    if (!image && context.isOffscreen())
+        loadNow();
+    waiting = waiting || (!image && !failed);
+    return image != nullptr;
+}
+
+// --- Size
+
+const ImageSize* AM_PngGraphic::getFileSize() const {
+    if (!fileSize)
+        fileSize = readPngSize(path).value_or(ImageSize{});
+    return fileSize->width ? &*fileSize : nullptr;
+}
+
+float AM_PngGraphic::getWidth() const {
+    const auto* const size = getFileSize();
+    return size ? static_cast<float>(size->width) : AM_Graphic::getWidth();
+}
+
+float AM_PngGraphic::getHeight() const {
+    const auto* const size = getFileSize();
+    return size ? static_cast<float>(size->height) : AM_Graphic::getHeight();
+}
+
+// --- Drawing
+
+void AM_PngGraphic::draw(AM_Context& context, const AM_Rect& rect, float, float angle, float opacity, AM_Colour*,
+                         AM_Colour*) {
+    if (isReadyFor(context))
+        context.drawGraphicRotated(image.get(), rect, angle, opacity);
+}
+
+void AM_PngGraphic::drawDefault(AM_Context& context, const AM_Rect& rect, float) {
+    if (!isReadyFor(context))
+        return;
+    const float width = context.getScale() * rect.width;
+    AM_Context* const copy = width == static_cast<float>(image->width) ? nullptr : getScaledCopy(std::ceil(width));
+    if (copy)
+        copy->drawContext(context, rect, 0);
+    else
+        context.drawGraphicScaled(image.get(), rect);
+}
+
+/// Null when there is no room for another width, or the copy would be out of
+/// proportion.
+AM_Context* AM_PngGraphic::getScaledCopy(float width) {
+    constexpr float maxPixels = 4 << 20;
+    const float height = std::ceil(static_cast<float>(image->height) * width / static_cast<float>(image->width));
+    if (!(width >= 1 && width * height <= maxPixels && height <= maxImageSide && width <= maxImageSide))
+        return nullptr;
+    for (const auto& copy : copies)
+        if (copy->getWidth() == static_cast<int>(width))
+            return copy.get();
+    if (copies.size() == maxCopies || !getViewMan())
+        return nullptr;
+    const AM_Rect whole{0, 0, width, height};
+    auto copy = getViewMan()->createOffscreenContext(whole);
+    if (!copy)
+        return nullptr;
+    copy->drawGraphicScaled(image.get(), whole);
+    return copies.emplace_back(std::move(copy)).get();
+}
