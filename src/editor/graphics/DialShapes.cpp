@@ -23,10 +23,6 @@ AM_Vec2 pointAt(AM_Vec2 centre, float angle, float distance) {
     return {centre.x + distance * x, centre.y + distance * y};
 }
 
-AM_Vec2 centreOf(const AM_Rect& rect) {
-    return {rect.x + rect.width / 2, rect.y + rect.height / 2};
-}
-
 /// A number from a skin as a count.
 int count(float value, int maximum) {
     return value > 0 ? static_cast<int>(std::min(value, static_cast<float>(maximum))) : 0;

@@ -187,7 +187,8 @@ void AM_CaptionRect::drawRound(AM_Context& context, const AM_Rect& rect, float c
                                AM_Colour* band) const {
     const auto outline = buildRoundRectOutline(rect, corner);
     const size_t half = outline.size() / 2; // the upper half comes first
-    const float bandHeight = std::max(std::min(caption - corner, rect.height + width - corner), 1.f);
+    const float bandHeight =
+        std::max(std::min(caption - corner, rect.height - 2 * corner), 1.f); // ends above the corners
     const AM_Vec2 left{outline[0].x, outline[0].y + bandHeight}, right{outline[half - 1].x, left.y};
     if (band) {
         std::vector<AM_Vec2> points(outline.begin(), outline.begin() + half);

@@ -43,6 +43,13 @@ struct Theme : Sandbox {
     }
 };
 
+/// The red of a pixel in the middle when the image is drawn twice as large.
+int drawnByte(AM_Graphic& graphic) {
+    AM_Context context(12, 6);
+    graphic.drawDefault(context, {0, 0, 12, 6}, 0);
+    return context.getPixel(5, 3).red;
+}
+
 int firstByte(const AM_PngGraphic& graphic) {
     return graphic.getImage() ? graphic.getImage()->pixels[0] : -1;
 }
@@ -121,20 +128,43 @@ BOOST_AUTO_TEST_CASE(another_gamma_reads_every_file_again) {
         images.back()->acquire();
     }
     theme.tickUntilDone();
+    for (auto* image : images)
+        BOOST_CHECK_EQUAL(drawnByte(*image), 100);
     theme.owner.gamma = 0;
     BOOST_CHECK(theme.first.reload());
     for (const auto* image : images)
         BOOST_CHECK_EQUAL(firstByte(*image),
                           100); // what it had, until the new one is there
     theme.tickUntilDone();
-    for (const auto* image : images)
-        BOOST_CHECK_EQUAL(firstByte(*image), 115);
+    for (auto* image : images)
+        BOOST_CHECK_EQUAL(drawnByte(*image), 115);
 
     PngFile{.colourType = PNG_COLOR_TYPE_GRAY, .row = {0}}.write((theme.path / "a.png").string());
     theme.first.reload(); // same gamma, another file
     theme.tickUntilDone();
     BOOST_CHECK_EQUAL(firstByte(*images[0]), 0);
     BOOST_CHECK_EQUAL(images[0]->getWidth(), 1);
+}
+
+BOOST_AUTO_TEST_CASE(images_are_drawn_at_any_width) {
+    Theme theme;
+    AM_PngGraphic* const image = theme.add("image.png");
+    image->acquire();
+    AM_Context window; // the editor's own leaves out what isn't there yet
+    window.setSize(40, 40);
+    image->drawDefault(window, {0, 0, 6, 3}, 0);
+    image->draw(window, {0, 0, 6, 3}, 0, 0, 1, nullptr, nullptr);
+    BOOST_CHECK(!image->isLoaded());
+    BOOST_CHECK_EQUAL(window.getPixel(2, 1).alpha, 0);
+
+    theme.tickUntilDone();
+    for (int width = 1; width <= 40; ++width) { // more than there are copies
+        window.clear();
+        image->drawDefault(window, {0, 0, static_cast<float>(width), static_cast<float>(width) / 2}, 0);
+        BOOST_CHECK_EQUAL(window.getPixel(width / 2, width / 4).red, 100);
+    }
+    for (const float width : {0.f, -5.f, 1e9f, 1e30f})
+        image->drawDefault(window, {0, 0, width, 40}, 0);
 }
 
 BOOST_AUTO_TEST_CASE(closing_waits_for_no_image) {
