@@ -1,0 +1,179 @@
+#include "editor/core/Undo.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/Protocol.h"
+#include "editor/core/ViewControl.h"
+#include "editor/core/ViewMan.h"
+#include "foundation/Log.h"
+#include "model/ParamInfo.h"
+
+AM_UndoObject::AM_UndoObject(const char* newName) : AM_GuiObject(nullptr) {
+    setName(newName);
+}
+
+void beginAll(AM_UndoObject& step, bool alone) {
+    for (AM_UndoObject* each = &step; each; each = alone ? nullptr : each->getNextStep()) {
+        each->begin();
+        if (AM_UndoObject* child = each->getFirstStep())
+            beginAll(*child, false);
+    }
+}
+
+bool endAll(AM_UndoObject& step, bool alone) {
+    bool changed = false;
+    for (AM_UndoObject* each = &step; each; each = alone ? nullptr : each->getNextStep()) {
+        changed |= each->end();
+        if (AM_UndoObject* child = each->getFirstStep())
+            changed |= endAll(*child, false);
+    }
+    return changed;
+}
+
+void undoAll(AM_UndoObject& step, bool alone) {
+    for (AM_UndoObject* each = &step; each; each = alone ? nullptr : each->getNextStep()) {
+        each->undo();
+        each->done = false;
+        if (AM_UndoObject* child = each->getFirstStep())
+            undoAll(*child, false);
+    }
+}
+
+void redoAll(AM_UndoObject& step, bool alone) {
+    for (AM_UndoObject* each = &step; each; each = alone ? nullptr : each->getNextStep()) {
+        each->redo();
+        each->done = true;
+        if (AM_UndoObject* child = each->getFirstStep())
+            redoAll(*child, false);
+    }
+}
+
+AM_UndoObject* lastDone(AM_UndoObject* first) {
+    AM_UndoObject* last = nullptr;
+    for (AM_UndoObject* step = first; step && step->done; step = step->getNextStep())
+        last = step;
+    return last;
+}
+
+AM_UndoObject* firstUndone(AM_UndoObject* first) {
+    AM_UndoObject* step = first;
+    while (step && step->done)
+        step = step->getNextStep();
+    return step;
+}
+
+AM_ViewControl_StateUndo::AM_ViewControl_StateUndo(AM_ViewMan* viewMan, const char* name, AM_ViewControl* control)
+    : AM_UndoObject(name), viewMan(viewMan), control(control) {
+    AM_STD::debugLog("AM_ViewControl_StateUndo");
+    if (viewMan)
+        captureState(before);
+    else
+        AM_STD::debugLog(" ViewMan == NULL");
+}
+
+void AM_ViewControl_StateUndo::captureState(State& state) const {
+    AM_View_Interface& interface = *viewMan->getInterface();
+    state.text = interface.getStateInfo();
+    AM_STD::debugLog("stateInfoSize %d", state.text.size());
+    state.displayName = interface.getPresetDisplayName(nullptr);
+    state.extension = interface.getPresetSuffix(nullptr);
+}
+
+bool AM_ViewControl_StateUndo::end() {
+    AM_STD::debugLog("AM_ViewControl_StateUndo::end()");
+    if (viewMan)
+        captureState(after);
+    return !after.text.empty();
+}
+
+void AM_ViewControl_StateUndo::apply(const State& state) const {
+    if (!viewMan || state.text.empty())
+        return;
+    AM_View_Interface& interface = *viewMan->getInterface();
+    interface.setStateInfo(state.text);
+    interface.setPresetDisplayName(state.displayName, state.extension);
+    viewMan->requestInterfaceUpdate();
+}
+
+static bool hasValue(const AM_ParamInfo& parameter) {
+    return parameter.kind() != AM_Param_Meter && parameter.kind() <= AM_Param_Reference;
+}
+
+AM_ViewControl_ParameterUndo::AM_ViewControl_ParameterUndo(AM_ViewMan* viewMan, const char* name,
+                                                           const AM_ParamInfo& parameter, AM_ViewControl* control)
+    : AM_UndoObject(name), viewMan(viewMan), parameter(parameter), control(control) {
+    if (viewMan && hasValue(parameter))
+        oldValue = viewMan->getInterface()->getParameterValue(parameter.ParamID);
+}
+
+bool AM_ViewControl_ParameterUndo::end() {
+    if (!viewMan || !hasValue(parameter))
+        return true;
+    newValue = viewMan->getInterface()->getParameterValue(parameter.ParamID);
+    return newValue != oldValue;
+}
+
+void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
+    if (!viewMan || !hasValue(parameter))
+        return;
+    viewMan->setParameter(parameter, value);
+    AM_ViewControl* const changed = control.get();
+    if (changed && !changed->isVisible() && changed->getParentControl())
+        changed->getParentControl()->receiveMessage(changed, AM_Message_Reveal, 0, nullptr);
+}
+
+AM_ViewControl_BoundsUndo::AM_ViewControl_BoundsUndo(AM_ViewControl& control, const char* name, bool resize)
+    : AM_UndoObject(name), control(&control), before(control.getBounds()), resize(resize) {}
+
+bool AM_ViewControl_BoundsUndo::end() {
+    if (const AM_ViewControl* moved = control.get())
+        after = moved->getBounds();
+    return !(after == before);
+}
+
+void AM_ViewControl_BoundsUndo::apply(const AM_Rect& bounds) const {
+    AM_ViewControl* const moved = control.get();
+    if (!moved)
+        return;
+    const AM_Rect now = moved->getBounds();
+    const float dx = bounds.x - now.x, dy = bounds.y - now.y;
+    if (resize)
+        moved->moveAndResizeBy(-dx, -dy, bounds.width - now.width + dx, bounds.height - now.height + dy, false);
+    else
+        moved->moveBy(dx, dy, false, false);
+}
+
+AM_ViewControl_DeleteUndo::AM_ViewControl_DeleteUndo(AM_ViewControl& control, const char* name)
+    : AM_UndoObject(name), control(&control), parent(control.getParentControl()),
+      previous(control.getPreviousControl()), next(control.getNextControl()) {}
+
+AM_ViewControl_DeleteUndo::~AM_ViewControl_DeleteUndo() = default;
+
+bool AM_ViewControl_DeleteUndo::end() {
+    AM_ViewControl* const deleted = control.get();
+    if (!deleted || removed)
+        return false;
+    deleted->unlink();
+    removed.reset(deleted);
+    deleted->setDisposed(true, false);
+    if (AM_ViewControl* from = parent.get())
+        from->redraw();
+    return true;
+}
+
+void AM_ViewControl_DeleteUndo::undo() {
+    AM_ViewControl* const above = parent.get();
+    if (!removed || !above)
+        return;
+    AM_ViewControl* const restored = removed.release();
+    // The neighbours can have been deleted in the same gesture and come back later.
+    if (AM_ViewControl* before = previous.get())
+        restored->moveAfter(before);
+    else if (AM_ViewControl* behind = next.get())
+        restored->moveBefore(behind);
+    else if (above->getFirstChild())
+        restored->moveBefore(above->getFirstChild());
+    else
+        above->addChild(restored);
+    restored->setDisposed(false, false);
+    restored->redraw();
+}

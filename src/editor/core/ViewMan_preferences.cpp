@@ -1,0 +1,282 @@
+#include "bridge/ParameterValue.h"
+#include "bridge/ViewInterface.h"
+#include "editor/core/MessageBox.h"
+#include "editor/core/ViewControl.h"
+#include "editor/core/ViewInstance.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Graphic.h"
+#include "engine/PreferencesAudio.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "storage/PreferencesView.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr int k_ViewType = 1;
+constexpr int k_AudioType = AM_IPreferencesStorage::audioKind;
+constexpr size_t k_MaxSkins = 10;
+
+constexpr char k_DefaultSkin[] = "DefaultSkin";
+constexpr char k_Gamma[] = "Graphics Gamma";
+
+const std::vector<AM_PreferenceDescription>& getOwnPreferences() {
+    static const std::vector<std::string> noYes = {"NO", "YES"};
+    static const std::vector<AM_PreferenceDescription> preferences = {
+        {"AudioPrefs", "BaseLatencyBuffer16", "YES", 0, k_AudioType, noYes},
+        {"AudioPrefs", "SmoothMidiCtrls", "LIGHT", 0, k_AudioType, {"OFF", "LIGHT", "SMOOTH"}},
+        {"AllViews", k_Gamma, "neutral", 0, k_ViewType, {"brighter", "bright", "neutral", "dark", "darker"}},
+        {"All", "MouseWheel Raster", "YES", 0, k_ViewType, noYes},
+        {"AllViews",
+         "DefaultUISize",
+         "100%",
+         0,
+         k_ViewType,
+         {"70%", "80%", "90%", "100%", "110%", "120%", "130%", "140%", "150%", "160%", "170%", "180%", "190%", "200%"}},
+        {"AllViews", "KeyControl", "NO", 0, k_ViewType, noYes},
+        {"AllViews", "Text Antialiasing", "YES", 0, k_ViewType, noYes},
+        {"AudioPrefs", "NKS Auto Map", "NO", 0, k_AudioType, noYes},
+        {"AudioPrefs", "NKS Colour Fit", "NO", 0, k_AudioType, noYes},
+        {"AudioPrefs", "Auto Tag Features", "never", 0, k_AudioType, {"never", "on load", "if empty"}},
+    };
+    return preferences;
+}
+
+bool isAudioPreference(const char* key) {
+    return std::any_of(getOwnPreferences().begin(), getOwnPreferences().end(),
+                       [&](const auto& entry) { return entry.type == k_AudioType && entry.key == key; });
+}
+
+void logMissingRecord() {
+    AM_STD::debugLog("no Inst rec to provide for prefs");
+}
+
+} // namespace
+
+// --- The store that all editors of the product share
+
+void AM_ViewMan::PreferencesStorage::setPreference(const char* group, const char* key, const char* value, int id,
+                                                   int kind, bool store) {
+    if (AM_PreferencesView* preferences = viewMan.getPreferencesView())
+        preferences->setPreference(group, key, value, id, kind, viewMan.pluginDescription, store, true);
+    else
+        logMissingRecord();
+}
+
+const char* AM_ViewMan::PreferencesStorage::getPreference(const char* group, const char* key, int id) {
+    if (AM_PreferencesView* preferences = viewMan.getPreferencesView())
+        return preferences->getPreferenceValue(group, key, id);
+    logMissingRecord();
+    return nullptr;
+}
+
+void AM_ViewMan::PreferencesStorage::setAuthor(const char* text) {
+    if (AM_PreferencesView* preferences = viewMan.getPreferencesView())
+        preferences->setAuthor(text);
+}
+
+AM_PreferencesView* AM_ViewMan::getPreferencesView() {
+    return getInstanceRecord().preferences;
+}
+
+const char* AM_ViewMan::getAuthor() {
+    AM_PreferencesView* const preferences = getPreferencesView();
+    return preferences ? preferences->getAuthor() : "";
+}
+
+void AM_ViewMan::loadDefaults() {
+    AM_Preferences::loadPreferences(pluginDescription, preferencesStorage);
+}
+
+void AM_ViewMan::setPreference(const char* group, const char* key, const char* value, int id, int type, bool store) {
+    // Without telling the listeners: engine and editor would answer each other for ever.
+    if (AM_PreferencesView* preferences = getPreferencesView())
+        preferences->setPreference(group, key, value, id, type, pluginDescription, store, false);
+    else
+        logMissingRecord();
+}
+
+void AM_ViewMan::setPreferenceGUIInfo(const char* group, const char* key, int id,
+                                      const AM_PreferenceDescription& entry) {
+    AM_PreferencesView* const preferences = getPreferencesView();
+    if (!preferences)
+        return logMissingRecord();
+    if (AM_PreferenceRecord* record = preferences->getSetupPreferences(group, key, id))
+        preferences->setPreferenceUIInf(record, &entry);
+    else
+        AM_STD::debugLog("AM_ViewMan::setPreferenceGUIInfo -> no such prederence found: %s %s %d", group, key, id);
+}
+
+void AM_ViewMan::registerPreferenceListener(const char* group, const char* key, int id,
+                                            AM_View_IPreferenceListener* listener) {
+    if (AM_PreferencesView* preferences = getPreferencesView())
+        preferences->registerListenerToPreference(preferences->getSetupPreferences(group, key, id), listener);
+    else
+        logMissingRecord();
+}
+
+void AM_ViewMan::unregisterPreferenceListener(const char* group, const char* key, int id,
+                                              AM_View_IPreferenceListener* listener) {
+    if (AM_PreferencesView* preferences = getPreferencesView())
+        preferences->unregisterListenerToPreference(preferences->getSetupPreferences(group, key, id), listener);
+    else
+        logMissingRecord();
+}
+
+std::string AM_ViewMan::getStringPreference(const char* group, const char* key, int id, const char* defaultValue,
+                                            int type) {
+    if (const char* stored = preferencesStorage.getPreference(group, key, id))
+        return stored;
+    preferencesStorage.setPreference(group, key, defaultValue, id, type, true);
+    return defaultValue;
+}
+
+int AM_ViewMan::getIntPreference(const char* group, const char* key, int id, int defaultValue, int type) {
+    int value = defaultValue;
+    AM_STD::scanInt(getStringPreference(group, key, id, AM_STD::formatText("%d", defaultValue).c_str(), type).c_str(),
+                    &value);
+    return value;
+}
+
+float AM_ViewMan::getFloatPreference(const char* group, const char* key, int id, float defaultValue, int type) {
+    float value = defaultValue;
+    AM_STD::scanFloat(getStringPreference(group, key, id, AM_STD::formatText("%f", defaultValue).c_str(), type).c_str(),
+                      &value);
+    return value;
+}
+
+bool AM_ViewMan::loadMidiAssignMap() {
+    AM_PreferencesView* const preferences = getPreferencesView();
+    if (!preferences || !filesystem || !getParameterProvider())
+        return false;
+    return preferences->loadMidiAssignMap(
+        *filesystem, MidiAssignMap::getFilePath(pluginDescription.makerName, pluginDescription.pluginName),
+        *getParameterProvider());
+}
+
+// --- The editor's own preferences
+
+void AM_ViewMan::collectPreferences(std::vector<AM_PreferenceDescription>& list) {
+    if (scripts.size() >= 2) {
+        AM_PreferenceDescription skins{"AllViews", k_DefaultSkin, scripts[0].name, 0, k_ViewType, {}};
+        for (size_t i = 0; i < std::min(scripts.size(), k_MaxSkins); i++)
+            skins.choices.push_back(scripts[i].name);
+        list.push_back(std::move(skins));
+    }
+    list.insert(list.end(), getOwnPreferences().begin(), getOwnPreferences().end());
+}
+
+bool AM_ViewMan::listensToPreference(const char* key) {
+    return !std::strcmp(key, k_DefaultSkin) || !std::strcmp(key, k_Gamma) || isAudioPreference(key);
+}
+
+/// What the user sees when nothing was chosen yet.
+std::string AM_ViewMan::getInitialSkinName() {
+    std::string path, name;
+    if (getDefaultSkinName(path) != 0) {
+        findScriptNameByPath(path, name);
+        return name;
+    }
+    if (path.find("default.txt") == std::string::npos)
+        return path;
+    return readDefaultSetupName(name) ? name : std::string(pluginDescription.pluginName) + ".txt";
+}
+
+void AM_ViewMan::readDefaultSkin() {
+    std::vector<AM_PreferenceDescription> entries;
+    collectPreferences(entries);
+    for (const AM_PreferenceDescription& entry : entries) {
+        const char* const group = entry.group.c_str();
+        const char* const key = entry.key.c_str();
+        if (!preferencesStorage.getPreference(group, key, entry.id)) {
+            if (entry.key == k_DefaultSkin)
+                preferencesStorage.setPreference(group, key, getInitialSkinName().c_str(), entry.id, k_ViewType, false);
+            else if (entry.type == k_AudioType)
+                setPreference(group, key, entry.defaultValue.c_str(), entry.id, entry.type, false);
+            else
+                preferencesStorage.setPreference(group, key, entry.defaultValue.c_str(), entry.id, entry.type, false);
+        }
+        setPreferenceGUIInfo(group, key, entry.id, entry);
+        if (listensToPreference(key))
+            registerPreferenceListener(group, key, entry.id, this);
+        if (entry.type == k_AudioType)
+            viewInterface.sendMessage("AudioMan", "COM_REQUEST_AUDIO_PREF", key);
+    }
+    if (!graphics) // the first ones will be read with it
+        gammaInUse = getGraphicsGamma();
+}
+
+void AM_ViewMan::unregisterViewsPreferenceListeners() {
+    AM_STD::debugLog("AM_ViewMan::unregisterViewsPreferenceListeners");
+    std::vector<AM_PreferenceDescription> entries;
+    collectPreferences(entries);
+    for (const AM_PreferenceDescription& entry : entries)
+        if (listensToPreference(entry.key.c_str())) {
+            AM_STD::debugLog("unregister %s from prefs", getName());
+            unregisterPreferenceListener(entry.group.c_str(), entry.key.c_str(), entry.id, this);
+        }
+}
+
+void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
+    if (!std::strcmp(key, k_DefaultSkin)) {
+        const size_t count = scripts.size() < 2 ? 0 : std::min(scripts.size(), k_MaxSkins);
+        const auto end = scripts.begin() + static_cast<ptrdiff_t>(count);
+        const auto script = std::find_if(scripts.begin(), end, [&](const auto& each) { return each.name == value; });
+        if (script == end)
+            return;
+        if (const AM_ParamInfo* fileName = viewInterface.findParameter("PCore", "GFile"))
+            viewInterface.view_setParameter(fileName->ParamID, AM_ParameterValue(script->name));
+        scheduleThemeLoad(static_cast<int>(script - scripts.begin()));
+    } else if (!std::strcmp(key, k_Gamma)) {
+        applyGraphicsGamma();
+    } else if (isAudioPreference(key)) {
+        viewInterface.sendMessage("AudioMan", "COM_SET_AUDIO_PREF", AM_STD::formatText("%s:%s", key, value).c_str());
+    }
+}
+
+void AM_ViewMan::applyGraphicsGamma() {
+    const int gamma = getGraphicsGamma();
+    if (gamma == gammaInUse)
+        return;
+    gammaInUse = gamma;
+    if (!graphics)
+        return;
+    AM_STD::debugLog("RELOAD INITIATED");
+    graphics->reload();
+    if (!AM_Preferences::isLoading())
+        invalidate();
+}
+
+// --- The engine's side
+
+void AM_ViewMan::receiveCom(const char* subject, const char* body) {
+    if (!std::strcmp(subject, "COM_AUDIO_PREF_STATE_REPORT")) {
+        std::string key, value;
+        if (AM_PreferencesAudio::decodeAudioPreferenceStateIntercomMessage(body, key, value))
+            setPreference("AudioPrefs", key.c_str(), value.c_str(), 0, k_AudioType, true);
+        else
+            AM_STD::debugLog("AM_ViewMan::receiveCom failed to parse %s %s", subject, body);
+    } else if (!std::strcmp(subject, "COM_LATENCY_EMERGENCY")) {
+        queueMessageBox(std::make_unique<AM_View_BaseLatencyEmergencyMessageBox>(*this));
+        setPreference("AudioPrefs", "BaseLatencyBuffer16", "YES", 0, k_AudioType, true);
+    }
+}
+
+// --- The page that shows them
+
+void AM_ViewMan::showPreferencesPane() {
+    static constexpr char paneName[] = "preferencesPane";
+    if (!rootControl)
+        return;
+    if (!findControl(paneName)) {
+        AM_STD::debugLog("rootControl.name %s", rootControl->getName());
+        loadSetupFile(getPath(AM_ViewPath_PreferencesMenu), false,
+                      findControl("MainPane") ? "MainPane" : rootControl->getName());
+    }
+    if (AM_ViewControl* pane = findControl(paneName))
+        pane->setVisibleInLayers(true, 1, false);
+    else
+        AM_STD::debugLog("preferencesPane still not loaded!!");
+}

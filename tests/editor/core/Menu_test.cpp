@@ -1,0 +1,233 @@
+#include "editor/core/Menu.h"
+
+#include "editor/core/Overlay.h"
+#include "support/EditorFixture.h"
+
+#include <boost/test/unit_test.hpp>
+#include <functional>
+
+using namespace platform;
+
+BOOST_AUTO_TEST_SUITE(menus)
+
+/// Opens a menu when it is pressed and writes down what was chosen.
+struct MenuControl final : AM_ViewControl {
+    using AM_ViewControl::AM_ViewControl;
+
+    bool mouseDown(AM_Point point, int) override {
+        getViewMan()->beginMenu(this, point, 7);
+        fill(*getViewMan());
+        return getViewMan()->showPopupMenu() || keepsPress;
+    }
+    void mouseUp(AM_Point) override { log += "up "; }
+    bool handleMenuCommand(AM_Point, int code, int chosen, const AM_MenuItem* item) override {
+        log += AM_STD::formatText("%d:%d:%s", code, chosen, item->text);
+        if (item->command == 99)
+            getViewMan()->setParameter(*static_cast<AM_ParamInfo*>(item->data), 30);
+        return true;
+    }
+
+    std::function<void(AM_ViewMan&)> fill;
+    std::string log;
+    bool keepsPress = false;
+};
+
+struct Editor : EditorFixture {
+    Editor() : EditorFixture("CONTROL type='Pane' name='P' bounds='0 0 400 300' parent='root'\n") {
+        auto made = std::make_unique<MenuControl>(&viewMan(), AM_Rect{100, 100, 20, 20});
+        control = made.get();
+        find("P").addControl(std::move(made), ~0u, false);
+    }
+
+    /// Entries one behind the other: "-" is a separator, "+Name" a sub-menu that takes the following ones up to ".".
+    void setItems(std::vector<std::string> names) {
+        control->fill = [names](AM_ViewMan& viewMan) {
+            std::vector<int> menus = {0};
+            for (const std::string& name : names)
+                if (name[0] == '+')
+                    menus.push_back(viewMan.addSubMenu(menus.back(), name.substr(1)));
+                else if (name == ".")
+                    menus.pop_back();
+                else
+                    viewMan.addMenuItem(menus.back(), 0, name);
+        };
+    }
+    void openMenu() {
+        control->log.clear();
+        click(AM_Point{110, 110});
+    }
+    bool isOpen() { return viewMan().getOverlays().isMenuOpen(); }
+    std::string take() { return std::exchange(control->log, {}); }
+
+    MenuControl* control;
+};
+
+BOOST_FIXTURE_TEST_CASE(keyboard, Editor) {
+    const struct {
+        std::vector<std::string> items;
+        std::vector<int> keys; // letters as typed
+        const char* chosen;
+    } rows[] = {
+        {{"A", "-", "B"}, {KeyDown, KeyDown, KeyReturn}, "7:3:B"}, // separators have numbers too
+        {{"A", "B", "C"}, {KeyUp, KeySpace}, "7:3:C"},
+        {{"A", "B", "C"}, {KeyEnd, KeyDown, KeyReturn}, "7:1:A"},
+        {{"-", "A", "-", "-", "B", "-"}, {KeyEnd, KeyReturn}, "7:3:B"}, // what stands for nothing is left out
+        {{"Saw", "Sine", "Pulse"}, {'S', 'S', KeyReturn}, "7:2:Sine"},
+        {{"Saw", "Sine", "Pulse"}, {'P', 'S', KeyReturn}, "7:1:Saw"},
+        {{"A", "+Sub", "B", "-", "C", ".", "D"}, {KeyDown, KeyDown, KeyRight, KeyEnd, KeyReturn}, "7:5:C"},
+        {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyReturn, KeyLeft, KeyDown, KeyReturn}, "7:4:D"},
+        {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyRight, KeyEscape, KeyEscape}, ""},
+        {{"A"}, {KeyReturn, KeyEscape}, ""},
+    };
+    for (const auto& row : rows) {
+        setItems(row.items);
+        openMenu();
+        BOOST_TEST(isOpen());
+        for (const int code : row.keys)
+            BOOST_TEST(key(code, 0, code >= 'A' ? std::string(1, static_cast<char>(code)) : ""));
+        BOOST_TEST(take() == row.chosen);
+        BOOST_TEST(!isOpen());
+    }
+}
+
+BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
+    // The menu opens with its corner at the pointer; entries are 18 high, below a margin of 4.
+    const auto entry = [](int index, float column = 0) {
+        return AM_Point{130 + column, 110 + 4 + 18 * static_cast<float>(index) + 9};
+    };
+    setItems({"A", "B", "+Sub", "C", "D", ".", "E"});
+
+    openMenu();
+    click(entry(1));
+    BOOST_TEST(take() == "7:2:B");
+
+    openMenu();
+    click(AM_Point{20, 20}); // beside it: the control there gets nothing
+    BOOST_TEST(take() == "");
+    BOOST_TEST(!isOpen());
+
+    // The way to the sub-menu leads over the entry below it.
+    openMenu();
+    move(entry(2), false);
+    move(entry(3), false);
+    move(entry(3, 70), false);
+    tick(20);
+    click(entry(3, 70));
+    BOOST_TEST(take() == "7:5:D");
+
+    // Staying there closes it.
+    openMenu();
+    move(entry(2), false);
+    move(entry(3), false);
+    tick(20);
+    BOOST_TEST(key(KeyReturn));
+    BOOST_TEST(take() == "7:6:E");
+
+    // Pressed, moved, released
+    press({110, 110});
+    move(entry(0));
+    release();
+    BOOST_TEST(take() == "7:1:A");
+
+    // The same while the control still holds the press, which ends first.
+    control->keepsPress = true;
+    press({110, 110});
+    move(entry(0));
+    release();
+    BOOST_TEST(take() == "7:1:Aup ");
+}
+
+BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
+    std::vector<std::string> names;
+    for (int i = 1; i <= 200; i++)
+        names.push_back(std::to_string(i));
+    setItems(names);
+    const AM_Rect editor = viewMan().getBounds();
+
+    openMenu();
+    tick();
+    key(KeyEnd);
+    key(KeyReturn);
+    BOOST_TEST(take() == "7:200:200");
+
+    openMenu();
+    wheel(AM_Point{130, 150}, -1000);
+    click(AM_Point{130, editor.height - 13});
+    BOOST_TEST(take() == "7:200:200");
+
+    openMenu(); // the pointer at the lower end scrolls on
+    move({130, editor.height - 5}, false);
+    tick(1000);
+    click(AM_Point{130, editor.height - 13});
+    BOOST_TEST(take() == "7:200:200");
+
+    control->fill = [](AM_ViewMan& viewMan) { // opens where the checked one is
+        for (int i = 1; i <= 200; i++)
+            viewMan.addMenuItem(0, 0, std::to_string(i), {}, i == 150 ? AM_MenuItem_Checked : 0);
+    };
+    openMenu();
+    click(AM_Point{130, editor.height / 2});
+    BOOST_TEST(take() == "7:150:150");
+}
+
+BOOST_FIXTURE_TEST_CASE(choice_is_a_gesture, Editor) {
+    const float before = get("VCF0:Cut");
+    control->fill = [this](AM_ViewMan& viewMan) {
+        viewMan.addMenuItem(0, 99, "set", {}, 0, const_cast<AM_ParamInfo*>(&parameter("VCF0:Cut")));
+    };
+    takeHostLog();
+    openMenu();
+    BOOST_TEST(countUndoSteps() == 0);
+    key(KeyDown);
+    key(KeyReturn);
+    BOOST_TEST(takeHostLog() == "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut");
+    BOOST_TEST(countUndoSteps() == 1);
+    viewMan().undo();
+    BOOST_TEST(get("VCF0:Cut") == before);
+
+    // Whatever happens under an open menu ends it.
+    openMenu();
+    viewMan().clearSetup();
+    BOOST_TEST(!isOpen());
+    BOOST_TEST(!key(KeyReturn));
+}
+
+BOOST_FIXTURE_TEST_CASE(closing_with_an_open_menu, Editor) {
+    setItems({"A", "+Sub", "B"});
+    press({110, 110});
+    key(KeyEnd);
+    key(KeyRight);
+    close();
+}
+
+BOOST_FIXTURE_TEST_CASE(commands, Editor) {
+    control->fill = [](AM_ViewMan& viewMan) { viewMan.addCommandMenuItems(0, 5); };
+    viewMan().handleCommand(fourCharacters("_dir"), "/tmp");
+    viewMan().handleCommand(fourCharacters("_web"));
+    viewMan().handleCommand(fourCharacters("_web"), "https://example.org");
+    viewMan().handleCommand(fourCharacters("_dir"));
+    viewMan().handleCommand(fourCharacters("zzzz"), "nothing");
+    viewMan().handleCommand(fourCharacters("mmCC"));
+    const std::vector<std::string> expected = {"/tmp", "https://example.org"};
+    BOOST_TEST(desktop.opened == expected, boost::test_tools::per_element());
+}
+
+BOOST_FIXTURE_TEST_CASE(highlighted_name, Editor) {
+    struct Listener final : AM_ViewControl {
+        using AM_ViewControl::AM_ViewControl;
+        void receiveMessage(AM_Object* sender, int message, int value, void* data) override {
+            if (message == AM_Message_Highlight)
+                log += AM_STD::formatText("%s%d ", static_cast<const char*>(data), value);
+            AM_ViewControl::receiveMessage(sender, message, value, data);
+        }
+        std::string log;
+    };
+    auto made = std::make_unique<Listener>(&viewMan(), AM_Rect{0, 0, 10, 10});
+    const Listener& listener = *made;
+    find("P").addControl(std::move(made), ~0u, false);
+    for (const char* name : {"a", "a", "b"})
+        viewMan().setHighlightedName(name);
+    BOOST_TEST(listener.log == "a1 a1 a0 b1 ");
+}
+
+BOOST_AUTO_TEST_SUITE_END()
