@@ -20,6 +20,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 /// The desktop that an editor without a window believes in. It keeps the picture and what it is asked for.
@@ -108,10 +109,10 @@ public:
     /// What a host does when the user closes the window and opens it again.
     void open() {
         const std::string folder = (data / "Data").string() + "/";
-        view = std::make_unique<AM_View_Interface>(*this);
+        view = std::make_unique<AM_View_Interface>(static_cast<EditorHost&>(*this));
         editor = std::make_unique<AM_ViewMan>(*view, types);
         editor->setDesktop(&desktop);
-        editor->setProcessDescription(engine.getProcessDescription());
+        editor->setProcessDescription(*engine.getPluginDescription());
         editor->setPath(AM_ViewPath_Scripts, folder + "Scripts/");
         editor->setPath(AM_ViewPath_Images, folder + "Images/");
         editor->setPath(AM_ViewPath_Fonts, folder + "Fonts/");

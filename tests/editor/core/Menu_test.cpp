@@ -1,6 +1,7 @@
 #include "editor/core/Menu.h"
 
 #include "editor/core/Overlay.h"
+#include "foundation/Format.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -163,7 +164,7 @@ BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
 
     control->fill = [](AM_ViewMan& viewMan) { // opens where the checked one is
         for (int i = 1; i <= 200; i++)
-            viewMan.addMenuItem(0, 0, std::to_string(i), {}, i == 150 ? AM_MenuItem_Checked : 0);
+            viewMan.addMenuItem(0, 0, std::to_string(i), {}, i == 150 ? AM_MenuItem_Checked : 0u);
     };
     openMenu();
     click(AM_Point{130, editor.height / 2});
