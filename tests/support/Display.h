@@ -27,6 +27,7 @@ public:
         server = fork();
         if (server == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
+            freopen("/dev/null", "w", stderr);
             const std::string descriptor = std::to_string(ready[1]);
             execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", "1200x800x24", "-nolisten", "tcp",
                    "-noreset", "-extension", missingExtension, nullptr);
