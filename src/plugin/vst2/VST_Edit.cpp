@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 #include "nks/ControllerAssignmetChunk.h"
 #include "plugin/ProductEngine.h"
+#include "plugin/vst2/VST_Editor.h"
 
 #include <cstring>
 #include <sstream>
@@ -83,12 +84,19 @@ int32_t setProperty(int32_t id, intptr_t size, const void* source) {
 
 } // namespace
 
-AM_VST_Edit::AM_VST_Edit(audioMasterCallback host) : AM_VST_base(host, k_ProductCode) {
+AM_VST_Edit::AM_VST_Edit(audioMasterCallback host)
+    : AM_VST_base(host, k_ProductCode), editor(std::make_unique<AM_VST_Editor>(*this)) {
     listenToEngine();
 }
 
 AM_VST_Edit::~AM_VST_Edit() {
     stopEngineReports();
+    setEditor(nullptr);
+    editor.reset(); // hosts may close the plug-in while its editor is open
+}
+
+void AM_VST_Edit::resize(int width, int height) {
+    editor->resize(width, height);
 }
 
 intptr_t AM_VST_Edit::dispatcher(int32_t request, int32_t index, intptr_t value, void* pointer, float number) {

@@ -1,0 +1,43 @@
+#include "plugin/OpenEditor.h"
+
+#include "bridge/EditorHost.h"
+#include "bridge/ViewInterface.h"
+#include "editor/ControlTypes.h"
+#include "editor/core/EditorWindow.h"
+#include "editor/core/ViewControl.h"
+#include "editor/core/ViewMan.h"
+#include "engine/AudioMan.h"
+#include "foundation/Log.h"
+#include "storage/FileObject.h"
+
+using AM_STD::debugLog;
+
+OpenEditor::OpenEditor(EditorHost& host, void* parentWindow) {
+    AM_AudioMan* const engine = host.getAudioMan();
+    if (!engine)
+        throw "There is no engine to edit";
+    const AM_ProcessDescription& description = *engine->getPluginDescription();
+    viewInterface = std::make_unique<AM_View_Interface>(host);
+    viewMan = std::make_unique<AM_ViewMan>(*viewInterface, getEditorTypes());
+
+    AM_Directory dataFolder;
+    dataFolder.setToSpecialFolder(AM_Folder_Data, 0, description.makerName, description.fileBaseName);
+    const std::string path = dataFolder.getPath();
+    viewMan->setPath(AM_ViewPath_Scripts, path + "Scripts/");
+    viewMan->setPath(AM_ViewPath_Images, path + "Images/");
+    viewMan->setPath(AM_ViewPath_Fonts, path + "Fonts/");
+    viewMan->setProcessDescription(description);
+
+    debugLog("Before ViewMan->initialize()");
+    AM_Rect bounds{0, 0, 1142, 560}; // until the skin gives its own
+    viewMan->initialize(bounds);
+    debugLog("After ViewMan->initialize()");
+    width = static_cast<int>(bounds.width);
+    height = static_cast<int>(bounds.height);
+
+    debugLog("NEW WINDOW");
+    window = std::make_unique<EditorWindow>(width, height, parentWindow, viewMan.get());
+    debugLog("created.");
+}
+
+OpenEditor::~OpenEditor() = default;
