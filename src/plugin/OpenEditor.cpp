@@ -22,7 +22,7 @@ OpenEditor::OpenEditor(EditorHost& host, void* parentWindow) {
 
     AM_Directory dataFolder;
     dataFolder.setToSpecialFolder(AM_Folder_Data, 0, description.makerName, description.fileBaseName);
-    const std::string path = dataFolder.getPath();
+    const std::string path = toDiskPath(dataFolder.getPath());
     viewMan->setPath(AM_ViewPath_Scripts, path + "Scripts/");
     viewMan->setPath(AM_ViewPath_Images, path + "Images/");
     viewMan->setPath(AM_ViewPath_Fonts, path + "Fonts/");
