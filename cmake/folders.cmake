@@ -39,10 +39,7 @@ add_library(Quillane SHARED ${CMAKE_BINARY_DIR}/product.cpp)
 set_target_properties(Quillane PROPERTIES PREFIX "" OUTPUT_NAME Quillane)
 set(wholeFolders "")
 foreach(target IN LISTS folderTargets)
-  # Bodies of the editor are still on their way, and no wrapper opens it.
-  if(NOT target MATCHES "^quillane_editor")
-    list(APPEND wholeFolders $<TARGET_FILE:${target}>)
-  endif()
+  list(APPEND wholeFolders $<TARGET_FILE:${target}>)
   add_dependencies(Quillane ${target})
 endforeach()
 target_link_libraries(Quillane PRIVATE
