@@ -1,12 +1,12 @@
 #include "editor/controls/Button.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ProductLinks.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
-#include "editor/graphics/Graphic.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
@@ -123,8 +123,7 @@ void AM_View_Button::showInfo() {
         AM_STD::debugLog("still nothing here! %s", getName());
         return;
     }
-    const AM_ObjectNameRecord* const module = getInterface().getModule(parameter->moduleIndex);
-    getViewMan()->showInfo(0, 1, module ? module->longName : "", parameter->name, valueNames[value]);
+    showValueText(*this, k_ValuePort, valueNames[value]);
 }
 
 // --- What the user does
@@ -282,27 +281,15 @@ void AM_View_Button::draw(AM_Context& context) {
         value = first->value;
     const bool isOn = value == onValue;
 
-    const auto drawGraphic = [&](int slot, float at) {
-        if (AM_Graphic* const graphic = getGraphic(slot))
-            graphic->drawDefault(context, bounds, at);
-    };
-    drawGraphic(k_BackGraphic, 1);
-    drawGraphic(k_ForeGraphic, isOn ? 1 : 0);
-    drawGraphic(isOn ? k_OnGraphic : k_OffGraphic, 1);
-
-    if (AM_Colour* const background = getColour(k_Background)) {
-        AM_Colour* const lit = isOn ? getColour(k_BackgroundHilite) : nullptr;
-        context.setPaintColour(lit ? lit : background);
-        context.fillRect(bounds);
-    }
-    if (AM_Colour* const border = getColour(k_Border)) {
-        context.setPaintColour(border);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 1);
-    }
-    if (AM_Colour* const text = getColour(k_Text)) {
-        AM_Colour* const lit = isOn ? getColour(k_TextHilite) : nullptr;
+    paintGraphic(*this, context, k_BackGraphic, 1);
+    paintGraphic(*this, context, k_ForeGraphic, isOn ? 1 : 0);
+    paintGraphic(*this, context, isOn ? k_OnGraphic : k_OffGraphic, 1);
+    if (getColour(k_Background))
+        fillWithColour(*this, context, isOn && getColour(k_BackgroundHilite) ? k_BackgroundHilite : k_Background, bounds);
+    frameWithColour(*this, context, k_Border);
+    if (getColour(k_Text)) {
         context.setFontSize(textSize);
-        context.setPaintColour(lit ? lit : text);
+        context.setPaintColour(getColour(isOn && getColour(k_TextHilite) ? k_TextHilite : k_Text));
         context.renderText(isOn ? onText : offText, {bounds.x, bounds.y + textOffset, bounds.width, bounds.height}, 1,
                            1);
     }

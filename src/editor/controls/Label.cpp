@@ -1,11 +1,10 @@
 #include "editor/controls/Label.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
-#include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
-#include "editor/graphics/Graphic.h"
 #include "foundation/Text.h"
 #include "foundation/Unicode.h"
 #include "model/ParamInfo.h"
@@ -112,16 +111,9 @@ float AM_View_Label::drawWrapped(AM_Context& context, const std::string& what) c
 
 void AM_View_Label::draw(AM_Context& context) {
     useFont(context);
-    if (AM_Graphic* const graphic = getGraphic(0))
-        graphic->drawDefault(context, bounds, 1);
-    if (AM_Colour* const colour = getColour(k_BackgroundColour)) {
-        context.setPaintColour(colour);
-        context.fillRect(bounds);
-    }
-    if (AM_Colour* const colour = getColour(k_TextColour))
-        context.setPaintColour(colour);
-    else
-        context.setColour(AM_ColourValue{0, 0, 0, 1});
+    paintGraphic(*this, context, 0, 1);
+    fillWithColour(*this, context, k_BackgroundColour, bounds);
+    setTextColour(*this, context, k_TextColour);
 
     context.pushClip();
     context.clipTo({bounds.x, bounds.y, bounds.width, 1.5f * bounds.height});

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "editor/core/ViewControl.h"
+
+/// Opens the menu of the editor's looks: skin, size, antialiasing, gamma.
+class AM_View_GSwitch final : public AM_ViewControl {
+public:
+    AM_View_GSwitch(AM_ViewMan* viewMan, const AM_Rect& bounds);
+
+    static const AM_ControlTypeInfo typeInfo;
+    const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
+
+    bool mouseDown(AM_Point point, int modifiers) override;
+    void mouseWheel(int, int) override {}
+    bool buildContextMenu(AM_Point point, bool open) override;
+    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void draw(AM_Context& context) override;
+};
