@@ -1,8 +1,15 @@
 #include "editor/ControlTypes.h"
 
 #include "editor/controls/Button.h"
+#include "editor/controls/Display.h"
+#include "editor/controls/FaderBox.h"
+#include "editor/controls/GSwitch.h"
+#include "editor/controls/InfoDisplay.h"
 #include "editor/controls/Knob.h"
 #include "editor/controls/Label.h"
+#include "editor/controls/LayerSelector.h"
+#include "editor/controls/Meter.h"
+#include "editor/controls/Slider.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
@@ -10,12 +17,11 @@
 
 // The order is that of the skin editor's menu.
 static constexpr const AM_ControlTypeInfo* k_Controls[] = {
-    &AM_View_Pane::typeInfo,
-    &AM_View_Pane::roundedTypeInfo,
-    &AM_View_Pane::collapsibleTypeInfo,
-    &AM_View_Label::typeInfo,
-    &AM_View_Knob::typeInfo,
-    &AM_View_Button::typeInfo,
+    &AM_View_Pane::typeInfo,        &AM_View_Pane::roundedTypeInfo, &AM_View_Pane::collapsibleTypeInfo,
+    &AM_View_Label::typeInfo,       &AM_View_Knob::typeInfo,        &AM_View_Button::typeInfo,
+    &AM_View_Slider::typeInfo,      &AM_View_Meter::typeInfo,       &AM_View_LayerSelector::typeInfo,
+    &AM_View_InfoDisplay::typeInfo, &AM_View_GSwitch::typeInfo,     &AM_View_FaderBox::typeInfo,
+    &AM_View_Display::typeInfo,
 };
 
 template <class Shape> static std::unique_ptr<AM_Graphic> create(AM_ViewMan* viewMan, int themeIndex) {

@@ -285,7 +285,8 @@ void AM_View_Button::draw(AM_Context& context) {
     paintGraphic(*this, context, k_ForeGraphic, isOn ? 1 : 0);
     paintGraphic(*this, context, isOn ? k_OnGraphic : k_OffGraphic, 1);
     if (getColour(k_Background))
-        fillWithColour(*this, context, isOn && getColour(k_BackgroundHilite) ? k_BackgroundHilite : k_Background, bounds);
+        fillWithColour(*this, context, isOn && getColour(k_BackgroundHilite) ? k_BackgroundHilite : k_Background,
+                       bounds);
     frameWithColour(*this, context, k_Border);
     if (getColour(k_Text)) {
         context.setFontSize(textSize);

@@ -4,7 +4,6 @@
 #include "editor/graphics/Context.h"
 #include "model/ParamInfo.h"
 
-
 static constexpr char linkOverlay[] = "GeneralLinkOVL";
 static constexpr uint32_t glow = 0x00CCFFDD, core = 0xFFFFFFBB;
 
@@ -21,8 +20,7 @@ const AM_ParamInfo* AM_View_Display::getBeamTargetParameter() const {
     const AM_ViewControl* const target = beamTarget.get();
     if (!target || target->getNumPorts() == 0)
         return nullptr;
-    const AM_ParamInfo* const parameter =
-        target->getParamInfo(dynamic_cast<const AM_View_Display*>(target) ? 2 : 0);
+    const AM_ParamInfo* const parameter = target->getParamInfo(dynamic_cast<const AM_View_Display*>(target) ? 2 : 0);
     return parameter && parameter->has(AM_ParamFlag_ModTarget) ? parameter : nullptr;
 }
 

@@ -115,15 +115,16 @@ void AM_View_LayerSelector::attachPane(AM_ViewControl* pane, int index) {
         return;
     *free = pane;
     const AM_ViewControl* const primary = getPrimaryPane();
-    if (const int layer = getValueLayer(); primary && getParamInfo(0) && layer >= 0 &&
-                                           layer < primary->getNumLayers() && layer != pane->getCurrentLayer())
+    if (const int layer = getValueLayer();
+        primary && getParamInfo(0) && layer >= 0 && layer < primary->getNumLayers() && layer != pane->getCurrentLayer())
         pane->selectLayer(layer);
 }
 
 void AM_View_LayerSelector::receiveMessage(AM_Object* sender, int message, int number, void* data) {
     if (message == AM_Message_LayerSwitched && sender && sender == getPrimaryPane())
         redraw();
-    else if (message == AM_Message_ViewInitialized && (!data || *static_cast<const int*>(data) == 0) && getPrimaryPane())
+    else if (message == AM_Message_ViewInitialized && (!data || *static_cast<const int*>(data) == 0) &&
+             getPrimaryPane())
         loadDefaultLayer(); // only for the first editor: the next ones find the layer in the parameter
     AM_ViewControl::receiveMessage(sender, message, number, data);
 }
@@ -213,7 +214,8 @@ void AM_View_LayerSelector::drawCells(AM_Context& context, int count, int curren
             context.renderText(nameOf(i), {cell.x, cell.y - 2, cell.width, cell.height}, AM_Text_Centre, true);
         }
         context.setPaintColour(border);
-        context.drawLine({cell.x, cell.y}, stacked ? AM_Vec2{cell.x + cell.width, cell.y} : AM_Vec2{cell.x, cell.y + cell.height}, 1);
+        context.drawLine({cell.x, cell.y},
+                         stacked ? AM_Vec2{cell.x + cell.width, cell.y} : AM_Vec2{cell.x, cell.y + cell.height}, 1);
         (stacked ? cell.y : cell.x) += extent;
     }
 }
@@ -225,11 +227,13 @@ void AM_View_LayerSelector::draw(AM_Context& context) {
     const AM_ViewControl* const pane = getPrimaryPane();
     if (getColour(k_Border) && pane) {
         const int count = pane->getNumLayers();
-        drawCells(context, count, pane->getCurrentLayer(), [&](int layer) { return std::string(pane->getLayerName(layer)); },
-                  vertical, skipSelected && count > 1);
+        drawCells(
+            context, count, pane->getCurrentLayer(), [&](int layer) { return std::string(pane->getLayerName(layer)); },
+            vertical, skipSelected && count > 1);
     } else if (getColour(k_Border) && !valueNames.isEmpty()) {
-        drawCells(context, valueNames.getCount(), static_cast<int>(value),
-                  [&](int index) { return valueNames[static_cast<float>(valueNames.getMinimum() + index)]; }, false, false);
+        drawCells(
+            context, valueNames.getCount(), static_cast<int>(value),
+            [&](int index) { return valueNames[static_cast<float>(valueNames.getMinimum() + index)]; }, false, false);
     }
 
     const auto part = [](float at, float last) { return at / std::max(last, 1.f); };
@@ -268,7 +272,8 @@ void AM_View_LayerSelector::setProperty(std::string_view name, int id, std::stri
         if (AM_ViewControl* const pane = getViewMan()->findControl(text))
             attachPane(pane, id);
         else
-            AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(), std::string(text).c_str());
+            AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(),
+                             std::string(text).c_str());
     } else if (name == "skipselected") {
         skipSelected = text == "yes";
     } else if (name == "vertical") {

@@ -228,7 +228,8 @@ void AM_View_Slider::mouseWheel(int steps, int modifiers) {
         return;
     const bool isFine = (getRange() <= 1 && valueTexts.isEmpty()) || (modifiers & platform::ModifierShift);
     const bool goesUp = (steps >= 0) != upsideDown;
-    const float target = std::clamp(value + (isFine ? 0.01f : 1) * (goesUp ? 1 : -1), minValue, std::max(minValue, maxValue));
+    const float target =
+        std::clamp(value + (isFine ? 0.01f : 1) * (goesUp ? 1 : -1), minValue, std::max(minValue, maxValue));
     if (target != value)
         setPortValue(k_ValuePort, target);
 }

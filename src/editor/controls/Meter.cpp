@@ -1,0 +1,289 @@
+#include "editor/controls/Meter.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/controls/Painting.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Context.h"
+#include "editor/graphics/Graphic.h"
+#include "foundation/Log.h"
+#include "model/ParamInfo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr int meterKinds[] = {AM_Param_Meter}, blockKinds[] = {AM_Param_Data};
+constexpr AM_ControlPortDescriptor portTable[] = {
+    {0, "Meter Value", meterKinds}, {1, "MultiMeter", blockKinds}, {2, "SurroundVU", blockKinds}};
+enum { k_ValuePort, k_MultiPort, k_SurroundPort };
+constexpr const char* colourSlots[] = {"Background", "Border", "Value",  "Value2", "Value3",
+                                       "Value4",     "Value5", "Value6", "Value7", "Value8"};
+enum { k_Background, k_Border, k_Value }; // Value to Value8 are also the channels' colours
+constexpr const char* graphicSlots[] = {"MeterBackground", "MeterValue", "MeterHandle"};
+enum { k_BackGraphic, k_ValueGraphic, k_Handle };
+
+constexpr uint8_t hiddenLevel = 255;
+constexpr float defaultDivisor = 254;
+constexpr float visibleChange = 0.01f;
+constexpr uint32_t notResent = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_NotResent;
+
+enum MeterCommand { k_Vertical = 1, k_ModuleUpdate, k_Dimming, k_RunningLight };
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_Meter::typeInfo = {"Meter", 103, 16, 0, createControlOf<AM_View_Meter>};
+
+AM_View_Meter::AM_View_Meter(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
+    setNumberedName("Meter");
+    setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
+}
+
+void AM_View_Meter::connectParameterPort(int port, const AM_ParamInfo* parameter) {
+    if (port == k_ValuePort && parameter) {
+        minValue = parameter->minValue;
+        maxValue = parameter->maxValue;
+    }
+    AM_ViewControl::connectParameterPort(port, parameter);
+}
+
+void AM_View_Meter::setParameterValue(int port, const AM_ParameterValue& newValue) {
+    if (port == k_ValuePort)
+        currentValue = newValue.number();
+    AM_ViewControl::setParameterValue(port, newValue);
+}
+
+// --- Looking at the engine
+
+void AM_View_Meter::timer() {
+    if (!isVisible())
+        return;
+    for (const int port : {k_MultiPort, k_SurroundPort})
+        if (getParamInfo(port) && --pollCountdown < 0)
+            pollLevels(port);
+    if (getParamInfo(k_ValuePort))
+        pollValue();
+}
+
+void AM_View_Meter::pollLevels(int port) {
+    const std::string block = getInterface().getParameterValue(getParamInfo(port)->ParamID).bytes();
+    AM_MultiMeterRecord record{levels, divisor};
+    const size_t size = port == k_MultiPort ? sizeof(record) : sizeof(record.levels);
+    if (block.size() < size) {
+        AM_STD::debugLog("AM_MultiMeterRecord* mr = (AM_MultiMeterRecord*) is NULL");
+        pollCountdown = 100; // it won't come soon
+        return;
+    }
+    std::memcpy(&record, block.data(), size);
+    if (record.levels == levels && record.divisor == divisor) {
+        pollCountdown = 4;
+        return;
+    }
+    levels = record.levels;
+    divisor = record.divisor;
+    pollCountdown = 0;
+    redraw();
+}
+
+void AM_View_Meter::pollValue() {
+    const float newValue = getInterface().getParameterValue(getParamInfo(k_ValuePort)->ParamID).number();
+    if (newValue == currentValue)
+        return;
+    if (runningLight) {
+        const bool wasLit = isLit(currentValue), lit = isLit(newValue);
+        currentValue = newValue;
+        if (wasLit != lit || (lit && dimming))
+            setParameterValue(k_ValuePort, newValue);
+        return;
+    }
+    if (moduleUpdate) {
+        currentValue = newValue;
+        resendModule();
+        return;
+    }
+    bool isVisibleChange = std::fabs(newValue - currentValue) > visibleChange;
+    if (const AM_Graphic* const strip = getGraphic(k_ValueGraphic); strip && strip->getFirstChild()) {
+        const auto last = static_cast<float>(strip->getNumChildren() - 1);
+        const auto frameOf = [&](float value) {
+            return static_cast<int>(last * normalise(value, minValue, maxValue) + 0.5f);
+        };
+        isVisibleChange = frameOf(newValue) != frameOf(currentValue);
+    }
+    if (isVisibleChange) {
+        currentValue = newValue;
+        redraw();
+    }
+}
+
+/// The value tells that the module has changed its parameters.
+void AM_View_Meter::resendModule() const {
+    AM_View_Interface& interface = getInterface();
+    const AM_ParamInfo& own = *getParamInfo(k_ValuePort);
+    for (int i = own.ParamID - own.indexInModule; i < interface.getNumParameters(false); i++) {
+        const AM_ParamInfo* const parameter = interface.getParameterInfo(i, false);
+        if (!parameter || parameter->moduleIndex != own.moduleIndex)
+            return;
+        if (parameter->kind() != AM_Param_Meter && !parameter->has(notResent))
+            interface.extern_setParameter(i, interface.getParameterValue(i));
+    }
+}
+
+// --- Drawing
+
+void AM_View_Meter::draw(AM_Context& context) {
+    currentValue = std::min(std::max(currentValue, minValue), maxValue);
+    paintGraphic(*this, context, k_BackGraphic, 1);
+    fillWithColour(*this, context, k_Background, bounds);
+    frameWithColour(*this, context, k_Border);
+    if (getParamInfo(k_ValuePort))
+        drawValue(context);
+    if (getParamInfo(k_MultiPort))
+        drawChannels(context);
+    if (getParamInfo(k_SurroundPort))
+        drawSurround(context);
+}
+
+void AM_View_Meter::drawValue(AM_Context& context) {
+    float position = std::min(normalise(currentValue, minValue, maxValue), 1.f);
+    if (AM_Graphic* const strip = getGraphic(k_ValueGraphic)) {
+        strip->drawDefault(context, bounds, !runningLight ? position : isLit(currentValue) ? 1 : 0);
+        if (runningLight)
+            return;
+    } else if (runningLight) {
+        if (!isLit(currentValue))
+            return;
+        position = dimming ? 1 - (currentValue - runningStep) / runningRange : 1;
+    }
+
+    const AM_Rect inside{bounds.x + 1, bounds.y + 1, bounds.width - 2, bounds.height - 2};
+    const AM_Colour* const colour = getColour(k_Value);
+    if (runningLight && colour) {
+        AM_ColourValue light = colour->getValue();
+        light.alpha *= position;
+        context.setColour(light);
+        context.fillRect(inside);
+    } else {
+        fillWithColour(*this, context, k_Value,
+                       getValueBar(inside, currentValue, minValue, maxValue - minValue, vertical));
+    }
+    drawHandle(context, position);
+}
+
+void AM_View_Meter::drawHandle(AM_Context& context, float position) {
+    AM_Graphic* const handle = getGraphic(k_Handle);
+    if (!handle || !(handle->getWidth() > 0) || !(handle->getHeight() > 0))
+        return;
+    AM_Rect rect = bounds;
+    if (vertical) {
+        rect.height = handle->getHeight() * bounds.width / handle->getWidth();
+        rect.y += (bounds.height - rect.height) * (1 - position);
+    } else {
+        rect.width = handle->getWidth() * bounds.height / handle->getHeight();
+        rect.x += (bounds.width - rect.width) * position;
+    }
+    handle->drawDefault(context, rect, position);
+}
+
+/// A line for each channel at its level.
+void AM_View_Meter::drawChannels(AM_Context& context) {
+    const float full = divisor >= 1 ? static_cast<float>(divisor) : defaultDivisor;
+    for (int i = 0; i < static_cast<int>(levels.size()); i++) {
+        if (levels[i] == hiddenLevel)
+            continue;
+        const float level = static_cast<float>(levels[i]) / full;
+        fillWithColour(*this, context, k_Value + i,
+                       vertical ? AM_Rect{bounds.x, bounds.y + (1 - level) * (bounds.height - 1), bounds.width, 1}
+                                : AM_Rect{bounds.x + level * (bounds.width - 1), bounds.y, 1, bounds.height});
+    }
+}
+
+/// A column for each channel: its upper level above its lower one.
+void AM_View_Meter::drawSurround(AM_Context& context) {
+    AM_Graphic* const graphic = getGraphic(k_ValueGraphic);
+    if (!graphic)
+        return;
+    AM_Rect cell{bounds.x, bounds.y, std::trunc((bounds.width + 7) * 0.125f), std::trunc(bounds.height * 0.5f)};
+    for (const uint8_t level : levels) {
+        graphic->drawDefault(context, cell, static_cast<float>(level >> 4) / 15);
+        AM_Rect lower = cell;
+        lower.y += cell.height;
+        graphic->drawDefault(context, lower, static_cast<float>(level & 15) / 15);
+        cell.x += cell.width;
+    }
+}
+
+// --- Menus and the skin
+
+bool AM_View_Meter::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    AM_ViewControl::buildContextMenu(point, false);
+    menu.addSeparator();
+    menu.addCheck("vertical", k_Vertical, vertical);
+    menu.addCheck("ModuleUpdate", k_ModuleUpdate, moduleUpdate);
+    menu.addCheck("Dimming", k_Dimming, dimming);
+    menu.addCheck("RunningLight", k_RunningLight, runningLight);
+    return menu.show();
+}
+
+bool AM_View_Meter::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
+        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+    bool* const settings[] = {&vertical, &moduleUpdate, &dimming, &runningLight};
+    if (const int index = ControlMenu::getIndex(*item); index >= k_Vertical && index <= k_RunningLight) {
+        bool& setting = *settings[index - k_Vertical];
+        setting = !setting;
+        redraw();
+    }
+    return true;
+}
+
+/// The clone of a lamp is the next lamp.
+void AM_View_Meter::copyPropertiesTo(AM_ViewControl& clone) {
+    auto* const other = dynamic_cast<AM_View_Meter*>(&clone);
+    if (!other)
+        return;
+    other->vertical = vertical;
+    other->dimming = dimming;
+    if (!runningLight)
+        return;
+    if (const AM_ParamInfo* const parameter = getParamInfo(k_ValuePort))
+        other->connectParameterPort(k_ValuePort, parameter);
+    other->runningLight = true;
+    other->runningStep = runningStep + runningRange;
+    other->runningRange = runningRange;
+}
+
+void AM_View_Meter::writeControl(std::string& skin) {
+    AM_ViewControl::writeControl(skin);
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    writer.write("direction", vertical ? "vertical" : "horizontal");
+    if (moduleUpdate)
+        writer.write("ModuleUpdate", "Yes");
+    if (dimming)
+        writer.write("Dimming", "Yes");
+    if (!runningLight)
+        return;
+    writer.write("RunningLight", "Yes");
+    writer.write("runningStep", runningStep);
+    writer.write("runningRange", runningRange);
+}
+
+void AM_View_Meter::setProperty(std::string_view name, int id, std::string_view text) {
+    if (name == "direction")
+        vertical = text == "vertical";
+    else if (name == "ModuleUpdate")
+        moduleUpdate = true;
+    else if (name == "Dimming")
+        dimming = true;
+    else if (name == "RunningLight")
+        runningLight = true;
+    else
+        readProperty({{"runningStep", &runningStep, 0, 0, 0, 0}, {"runningRange", &runningRange, 0, 0, 0, 0}}, name,
+                     text);
+    AM_ViewControl::setProperty(name, id, text);
+}
