@@ -14,7 +14,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
-#include <map>
 #include <memory>
 #include <png.h>
 #include <stdexcept>
@@ -131,7 +130,7 @@ public:
     AM_View_Interface& interface() { return *view; }
 
     /// Adds to the skin that is open.
-    void read(std::string_view skin) {
+    void addSkin(std::string_view skin) {
         editor->parseSetup(skin, false);
         editor->getEditRootControl()->setVisibleInLayers(true, ~0u, false);
         tick();

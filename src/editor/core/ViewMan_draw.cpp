@@ -180,10 +180,15 @@ void AM_ViewMan::paintAroundExcluded(const AM_Rect& rect) {
 }
 
 void AM_ViewMan::present(const AM_Rect& rect) {
-    const int left = static_cast<int>(std::floor(rect.x * guiScale + originX));
-    const int top = static_cast<int>(std::floor(rect.y * guiScale + originY));
-    presentArea({left, top, static_cast<int>(std::ceil((rect.x + rect.width) * guiScale + originX)) - left,
-                 static_cast<int>(std::ceil((rect.y + rect.height) * guiScale + originY)) - top});
+    // A hundredth of a pixel is what the conversion to GUI units and back can have added.
+    const auto first = [&](float position, float origin) {
+        return static_cast<int>(std::floor(position * guiScale + origin + 0.01f));
+    };
+    const auto last = [&](float position, float origin) {
+        return static_cast<int>(std::ceil(position * guiScale + origin - 0.01f));
+    };
+    const int left = first(rect.x, originX), top = first(rect.y, originY);
+    presentArea({left, top, last(rect.x + rect.width, originX) - left, last(rect.y + rect.height, originY) - top});
 }
 
 void AM_ViewMan::presentArea(const WindowArea& area) {
