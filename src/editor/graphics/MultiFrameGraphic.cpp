@@ -14,7 +14,7 @@ void AM_MultiFrameGraphic::receiveMessage(AM_Object* sender, int message, int va
 
 void AM_MultiFrameGraphic::addChild(AM_Tree* frame) {
     AM_Graphic::addChild(frame);
-    if (frame->getParent() != this)
+    if (!frame || frame->getParent() != this)
         return;
     ++frameCount;
     insertFrameSorted(static_cast<AM_Graphic*>(frame));
