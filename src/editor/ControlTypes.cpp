@@ -5,6 +5,7 @@
 #include "editor/controls/FaderBox.h"
 #include "editor/controls/GSwitch.h"
 #include "editor/controls/InfoDisplay.h"
+#include "editor/controls/KeyboardV2.h"
 #include "editor/controls/Knob.h"
 #include "editor/controls/Label.h"
 #include "editor/controls/LayerSelector.h"

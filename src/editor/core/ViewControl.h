@@ -142,6 +142,9 @@ public:
     void setTimerEnabled(bool on);
     bool hasTimer() const { return typeFlags & AM_Type_TimerChain; }
 
+    /// What is played is no change: presses make no undo steps and no host edits, and each one counts for itself.
+    virtual bool isInstrument() const { return false; }
+
     // The view manager brings the user's input through these.
     bool handleMouseDown(AM_Point point, int modifiers);
     void handleMouseDrag(AM_Point point);

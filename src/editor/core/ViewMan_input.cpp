@@ -58,7 +58,8 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
         return true;
     }
     // A secondary click soon after another one asks for a menu.
-    const bool canBeDouble = !(modifiers & platform::ModifierSecondary);
+    const AM_ViewControl* const pressed = getControlAt(guiPoint);
+    const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
     if (canBeDouble && lastClick.isValid && lastClick.point.x == point.x && lastClick.point.y == point.y &&
         milliseconds - lastClick.milliseconds <= k_DoubleClickTime) {
         handleDoubleClick(point, modifiers);
@@ -110,7 +111,7 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
         ++touchCount;
     }
     gesture.begin("Change Parameter", activeControl.get());
-    if (!inEditMode)
+    if (!inEditMode && !control.isInstrument())
         gesture.touchPorts(control);
     // The press may have deleted the control, or ended by a drag out of the editor.
     const bool taken = activeControl->handleMouseDown(point, modifiers) && activeControl && gesture.isOpen();

@@ -1,0 +1,100 @@
+#include "editor/controls/PlayedKeys.h"
+
+#include "bridge/ViewInterface.h"
+#include "model/ParamInfo.h"
+
+#include <cstring>
+
+static constexpr int meterKinds[] = {AM_Param_Meter}, valueKinds[] = {AM_Param_Integer}, blockKinds[] = {AM_Param_Data};
+static constexpr AM_ControlPortDescriptor portTable[] = {{0, "KeyMeter", meterKinds},
+                                                         {1, "VelMeter", meterKinds},
+                                                         {2, "InternalKey", valueKinds},
+                                                         {3, "InternalVel", valueKinds},
+                                                         {4, "KeyPressed", blockKinds}};
+static constexpr const char* colourSlots[] = {"Background", "Border", "Value"};
+static constexpr const char* graphicSlots[] = {"KeyboardBackground",
+                                               "KeyboardValue",
+                                               "KeyboardHandle",
+                                               "key_wp",
+                                               "key_cp",
+                                               "key_csp",
+                                               "key_dp",
+                                               "key_dsp",
+                                               "key_ep",
+                                               "key_fp",
+                                               "key_fsp",
+                                               "key_gp",
+                                               "key_gsp",
+                                               "key_ap",
+                                               "key_asp",
+                                               "key_hp"};
+
+PlayedKeys::PlayedKeys(AM_ViewMan* viewMan, const AM_Rect& bounds, const char* kind) : AM_ViewControl(viewMan, bounds) {
+    setNumberedName(kind);
+    setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
+}
+
+PlayedKeys::~PlayedKeys() {
+    if (isPressed())
+        release();
+}
+
+// --- Notes go straight to the instrument: it must hear each of them, in order
+
+void PlayedKeys::send(Port port, float value) {
+    if (const AM_ParamInfo* const parameter = getParamInfo(port))
+        getInterface().view_setParameter(parameter->ParamID, value);
+}
+
+void PlayedKeys::play(int note, float velocity) {
+    currentKey = static_cast<float>(note);
+    currentVelocity = velocity;
+    send(k_InternalKey, currentKey);
+    send(k_InternalVel, velocity);
+}
+
+void PlayedKeys::release() {
+    if (currentVelocity != 0)
+        play(static_cast<int>(currentKey), 0);
+}
+
+void PlayedKeys::press(int note, float velocity) {
+    const bool wasHeld = isHeld(note);
+    if (!wasHeld || static_cast<float>(note) != currentKey)
+        release();
+    play(note, wasHeld ? 0 : velocity);
+}
+
+// --- What sounds
+
+void PlayedKeys::setParameterValue(int port, const AM_ParameterValue& newValue) {
+    float* const cells[] = {&meterKey, &meterVelocity, &currentKey, &currentVelocity};
+    if (port >= k_KeyMeter && port < k_KeyPressed)
+        *cells[port] = newValue.number();
+    AM_ViewControl::setParameterValue(port, newValue);
+}
+
+void PlayedKeys::timer() {
+    if (!isVisible())
+        return;
+    bool hasChanged = false;
+    for (const Port port : {k_KeyMeter, k_VelMeter}) {
+        const AM_ParamInfo* const meter = getParamInfo(port);
+        const float shown = port == k_KeyMeter ? meterKey : meterVelocity;
+        if (!meter)
+            continue;
+        if (const float now = getInterface().getParameterValue(meter->ParamID).number(); now != shown) {
+            PlayedKeys::setParameterValue(port, now);
+            hasChanged = true;
+        }
+    }
+    if (const AM_ParamInfo* const keys = getParamInfo(k_KeyPressed)) {
+        const std::string block = getInterface().getParameterValue(keys->ParamID).bytes();
+        if (block.size() >= heldKeys.size() && std::memcmp(block.data(), heldKeys.data(), heldKeys.size()) != 0) {
+            std::memcpy(heldKeys.data(), block.data(), heldKeys.size());
+            hasChanged = true;
+        }
+    }
+    if (hasChanged)
+        redraw();
+}
