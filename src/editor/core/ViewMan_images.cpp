@@ -36,7 +36,7 @@ public:
     void scan(const ImageFolder& place) {
         AM_DirectoryIterator entries(place.folder);
         while (const std::unique_ptr<AM_FileObject> entry = entries.next()) {
-            const std::string name = entry->getName().toString();
+            const std::string name = entry->getName().toUtf8();
             if (name.size() <= 2)
                 continue;
             if (entry->getType() == 2)
