@@ -54,12 +54,15 @@ add_custom_target(data ALL
 
 # The host program, and a launcher for the library's built-in tests.
 file(GLOB hostSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/host/*.cpp)
-list(REMOVE_ITEM hostSources ${CMAKE_SOURCE_DIR}/host/main.cpp)
+list(REMOVE_ITEM hostSources ${CMAKE_SOURCE_DIR}/host/main.cpp ${CMAKE_SOURCE_DIR}/host/drawing.cpp)
 add_library(plugin_host STATIC ${hostSources})
 target_include_directories(plugin_host PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src)
 target_link_libraries(plugin_host PUBLIC ${CMAKE_DL_LIBS} Threads::Threads xcb png)
 add_executable(quillane-host host/main.cpp)
 target_link_libraries(quillane-host PRIVATE plugin_host)
+add_executable(drawing-speed host/drawing.cpp)
+target_compile_definitions(drawing-speed PRIVATE FONT_FOLDER="${CMAKE_SOURCE_DIR}/data/Quillane.data/Data/Fonts/")
+target_link_libraries(drawing-speed PRIVATE quillane_editor_graphics)
 add_executable(selftest tests/support/selftest.cpp)
 target_link_libraries(selftest PRIVATE ${CMAKE_DL_LIBS})
 add_dependencies(selftest Quillane)

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 /// What surfaces are made of: the colours are already multiplied by alpha.
-struct AM_Pixel {
+struct alignas(uint32_t) AM_Pixel {
     uint8_t red = 0, green = 0, blue = 0, alpha = 0;
 
     constexpr bool operator==(const AM_Pixel&) const = default;

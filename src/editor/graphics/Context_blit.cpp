@@ -3,6 +3,7 @@
 #include "editor/graphics/Blend.h"
 #include "editor/graphics/PixelMath.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <vector>
@@ -50,8 +51,12 @@ void AM_Context::blendContext(AM_Context& destination, const AM_Rect& pixelRect,
                           std::fabs(pixelRect.height - static_cast<float>(height)) > 0.2f;
     if (!isScaled) {
         blit(destination, pixelRect, mode, [&](int row, int first, std::vector<AM_Pixel>& samples) {
-            for (size_t i = 0; i < samples.size(); ++i)
-                samples[i] = getPixel(first + static_cast<int>(i), row);
+            const int count = static_cast<int>(samples.size()), end = std::min(first + count, width);
+            if (first >= end || row >= height)
+                return std::fill(samples.begin(), samples.end(), AM_Pixel{});
+            const auto rest =
+                std::copy(&pixels[index(first, row)], &pixels[index(first, row)] + (end - first), samples.begin());
+            std::fill(rest, samples.end(), AM_Pixel{});
         });
         return;
     }

@@ -33,7 +33,7 @@ void AM_Context::fillRow(int y, int left, int right, const ColourBytes& bytes) {
         return;
     AM_Pixel* const row = &pixels[index(0, y)];
     if (bytes.alpha == 255)
-        std::fill(row + left, row + right, bytes.getOpaquePixel());
+        fillPixels(row + left, row + right, bytes.getOpaquePixel());
     else
         for (AM_Pixel* pixel = row + left; pixel < row + right; ++pixel)
             blendColour(*pixel, bytes, 255);
@@ -195,7 +195,7 @@ void AM_Context::fill(const AM_Vec2* points, int count, PathShader* shader, cons
         }
         const AM_Pixel source = getSource(rowColour);
         if (source.alpha == 255)
-            std::fill(line + left, line + right, source);
+            fillPixels(line + left, line + right, source);
         else
             for (int x = left; x < right; ++x)
                 blendPixel(line[x], source);

@@ -3,6 +3,7 @@
 #include "editor/graphics/ColourValue.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 /// Cuts the fraction off and stays inside a byte; what is not a number is 0.
@@ -28,6 +29,11 @@ struct ColourBytes {
 
     int red, green, blue, alpha;
 };
+
+/// As whole words, several at a time: compilers copy pixels one by one.
+inline void fillPixels(AM_Pixel* first, AM_Pixel* end, AM_Pixel pixel) {
+    std::fill(reinterpret_cast<uint32_t*>(first), reinterpret_cast<uint32_t*>(end), std::bit_cast<uint32_t>(pixel));
+}
 
 /// Lays a straight colour over a pixel that it covers by `cover` of 255.
 inline void blendColour(AM_Pixel& pixel, const ColourBytes& colour, int cover) {
