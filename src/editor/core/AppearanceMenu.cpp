@@ -1,54 +1,51 @@
 #include "editor/core/AppearanceMenu.h"
 
 #include "bridge/ViewInterface.h"
-#include "editor/core/Menu.h"
+#include "editor/core/ControlMenu.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
 
-#include <string_view>
-
 static constexpr const char* k_GammaNames[] = {"brighter", "bright", "neutral", "dark", "darker"};
 static constexpr char k_Group[] = "AllViews", k_Antialiasing[] = "Text Antialiasing";
 
-enum { Command_Size = 5, Command_Skin = 23, Command_Antialiasing = 30, Command_Gamma = 31, Index_MakeDefault = 999 };
+enum {
+    Command_Size = ControlMenu::own,
+    Command_Skin = 23,
+    Command_Antialiasing = 30,
+    Command_Gamma = 31,
+    Index_MakeDefault = 999
+};
 
 static bool isAntialiased(AM_ViewMan& viewMan) {
     return viewMan.getStringPreference(k_Group, k_Antialiasing, 0, "YES", 1) == "YES";
 }
 
-void addAppearanceItems(AM_ViewMan& viewMan, bool brief) {
+void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief) {
     const bool hasSettings = !brief || !viewMan.hasMidiLearnPane();
-    const auto addChoice = [&](int menu, int command, int index, std::string_view text, bool isChosen) {
-        viewMan.addMenuItem(menu, command | index << 16, text, {},
-                            isChosen ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
-    };
-    const auto addSeparator = [&] { viewMan.addMenuItem(0, 0, "-", {}, AM_MenuItem_Separator); };
-
     const std::vector<AM_SkinScript>& skins = viewMan.getScripts();
     if (skins.size() > (brief ? 1 : 0)) {
-        for (size_t i = 0; i < skins.size(); ++i)
-            addChoice(0, Command_Skin, static_cast<int>(i), skins[i].name, &skins[i] == viewMan.findCurrentScript());
+        for (int i = 0; const AM_SkinScript& skin : skins)
+            menu.addCheck(skin.name, i++, &skin == viewMan.findCurrentScript(), 0, Command_Skin);
         if (hasSettings) {
-            addSeparator();
-            viewMan.addMenuItem(0, Command_Skin | Index_MakeDefault << 16, "make default");
+            menu.addSeparator();
+            menu.add("make default", Index_MakeDefault, 0, Command_Skin);
         }
-        addSeparator();
+        menu.addSeparator();
     }
 
     const AM_Rect editor = viewMan.getBounds();
     for (int i = 0; const GuiScale& scale : k_GuiScales)
-        addChoice(0, Command_Size, ++i,
-                  AM_STD::formatText("%s - %d x %d", scale.name, static_cast<int>(editor.width * scale.factor),
-                                     static_cast<int>(editor.height * scale.factor)),
-                  viewMan.getGuiScale() == scale.factor);
+        menu.addCheck(AM_STD::formatText("%s - %d x %d", scale.name, static_cast<int>(editor.width * scale.factor),
+                                         static_cast<int>(editor.height * scale.factor)),
+                      ++i, viewMan.getGuiScale() == scale.factor, 0, Command_Size);
     if (!hasSettings)
         return;
-    addSeparator();
-    addChoice(0, Command_Antialiasing, 0, k_Antialiasing, isAntialiased(viewMan));
-    const int gammas = viewMan.addSubMenu(0, "Gamma");
+    menu.addSeparator();
+    menu.addCheck(k_Antialiasing, 0, isAntialiased(viewMan), 0, Command_Antialiasing);
+    const int gammas = menu.addSubMenu("Gamma");
     for (int i = 0; const char* const name : k_GammaNames) {
-        addChoice(gammas, Command_Gamma, i, name, viewMan.getGraphicsGamma() == i);
+        menu.addCheck(name, i, viewMan.getGraphicsGamma() == i, gammas, Command_Gamma);
         ++i;
     }
 }
@@ -59,8 +56,8 @@ static void setCoreParameter(AM_ViewMan& viewMan, const char* name, const AM_Par
 }
 
 bool handleAppearanceCommand(AM_ViewMan& viewMan, const AM_MenuItem& item) {
-    const int index = item.command >> 16;
-    switch (item.command & 0xFFFF) {
+    const int index = ControlMenu::getIndex(item);
+    switch (ControlMenu::getKind(item)) {
     case Command_Size:
         if (index < 1 || index > static_cast<int>(std::size(k_GuiScales)))
             return false;

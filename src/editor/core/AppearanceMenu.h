@@ -1,6 +1,7 @@
 #pragma once
 
 class AM_ViewMan;
+class ControlMenu;
 struct AM_MenuItem;
 
 struct GuiScale {
@@ -13,9 +14,9 @@ inline constexpr GuiScale k_GuiScales[] = {
     {"140%", 1.4f}, {"150%", 1.5f}, {"160%", 1.6f}, {"170%", 1.7f}, {"180%", 1.8f}, {"190%", 1.9f}, {"200%", 2.0f}};
 constexpr int k_GuiScaleOffset = 3;
 
-/// Adds what a user can choose of the editor's looks to the menu being built: skin, size, antialiasing, gamma. `brief`
+/// Adds what a user can choose of the editor's looks: skin, size, antialiasing, gamma. `brief`
 /// leaves out the choice of a single skin, and the settings when a MIDI learn pane has its place in the editor.
-void addAppearanceItems(AM_ViewMan& viewMan, bool brief);
+void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief);
 
 /// Carries out one of its commands; false when it is none.
 bool handleAppearanceCommand(AM_ViewMan& viewMan, const AM_MenuItem& item);

@@ -2,7 +2,7 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/AppearanceMenu.h"
-#include "editor/core/Menu.h"
+#include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
 #include "foundation/Format.h"
@@ -20,9 +20,9 @@ bool AM_View_Pane::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary) {
         if (disableStandardMenu)
             return false;
-        getViewMan()->beginMenu(this, point, k_PlayMenu);
-        addAppearanceItems(*getViewMan(), true);
-        return getViewMan()->showPopupMenu();
+        ControlMenu menu(*this, point);
+        addAppearanceItems(menu, *getViewMan(), true);
+        return menu.show();
     }
     int page = 0;
     if (AM_STD::SScanf(layerNames[currentLayer].c_str(), "#page%d", &page) == 1 && page != 0)
@@ -114,57 +114,45 @@ enum PaneCommand {
 };
 
 bool AM_View_Pane::buildContextMenu(AM_Point point, bool open) {
-    AM_ViewMan& viewMan = *getViewMan();
-    const auto add = [&](int menu, int index, std::string_view text, unsigned flags = 0) {
-        viewMan.addMenuItem(menu, 5 | index << 16, text, {}, flags);
-    };
-    const auto addSwitch = [&](int menu, int index, std::string_view text, bool isOn) {
-        add(menu, index, text, isOn ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
-    };
-    const auto addSeparator = [&] { viewMan.addMenuItem(0, 0, "-", {}, AM_MenuItem_Separator); };
-
-    if (open) {
-        viewMan.beginMenu(this, point, k_EditMenu);
-        viewMan.addMenuItem(0, 0, getName());
-    }
+    ControlMenu menu(*this, point, open);
     AM_ViewControl::buildContextMenu(point, false);
-    if (viewMan.getSelectedControl()) {
-        addSeparator();
-        add(viewMan.addSubMenu(0, "Selection"), Pane_Embed, "embed to Layer");
+    if (getViewMan()->getSelectedControl()) {
+        menu.addSeparator();
+        menu.add("embed to Layer", Pane_Embed, menu.addSubMenu("Selection"));
     }
-    addSeparator();
-    add(0, Pane_RenameLayer, "rename " + layerNames[currentLayer]);
-    addSeparator();
-    addSwitch(0, Pane_Movable, "movable", movable);
-    addSwitch(0, Pane_HideOnInit, "hideOnInit", hideOnInit);
-    addSwitch(0, Pane_RackMember, "RackMember", rackMember);
-    addSwitch(0, Pane_Collapsible, "collapsible", collapsible);
-    addSwitch(0, Pane_KeepCached, "keepOffscreenCached", keepOffscreenCached);
-    addSwitch(0, Pane_FiltersOnBackground, "filtersOnBackground", filtersOnBackground);
-    const int modes = viewMan.addSubMenu(0, "Blendmode");
+    menu.addSeparator();
+    menu.add("rename " + layerNames[currentLayer], Pane_RenameLayer);
+    menu.addSeparator();
+    menu.addCheck("movable", Pane_Movable, movable);
+    menu.addCheck("hideOnInit", Pane_HideOnInit, hideOnInit);
+    menu.addCheck("RackMember", Pane_RackMember, rackMember);
+    menu.addCheck("collapsible", Pane_Collapsible, collapsible);
+    menu.addCheck("keepOffscreenCached", Pane_KeepCached, keepOffscreenCached);
+    menu.addCheck("filtersOnBackground", Pane_FiltersOnBackground, filtersOnBackground);
+    const int modes = menu.addSubMenu("Blendmode");
     for (int mode = 0; mode < k_BlendModeNames.getCount(); ++mode)
-        addSwitch(modes, Pane_BlendMode + mode, k_BlendModeNames[static_cast<float>(mode)], mode == blendMode);
-    addSeparator();
-    add(0, Pane_SaveToFile, "save to file");
-    add(0, Pane_EditScript, "edit script");
-    add(0, Pane_Enumerate, "enumerate children");
-    add(0, Pane_Integerize, "integerize children");
-    add(0, Pane_Resize, "resize");
-    add(0, Pane_UnCache, "un-cache");
-    add(0, Pane_Inject, "inject file");
-    return !open || viewMan.showPopupMenu();
+        menu.addCheck(k_BlendModeNames[static_cast<float>(mode)], Pane_BlendMode + mode, mode == blendMode, modes);
+    menu.addSeparator();
+    menu.add("save to file", Pane_SaveToFile);
+    menu.add("edit script", Pane_EditScript);
+    menu.add("enumerate children", Pane_Enumerate);
+    menu.add("integerize children", Pane_Integerize);
+    menu.add("resize", Pane_Resize);
+    menu.add("un-cache", Pane_UnCache);
+    menu.add("inject file", Pane_Inject);
+    return menu.show();
 }
 
 bool AM_View_Pane::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;
-    const int kind = item->command & 0xFFFF, index = item->command >> 16;
-    if (code == k_EditMenu && kind == 5)
+    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
+    if (code == k_EditMenu && kind == ControlMenu::own)
         return handleEditCommand(index);
     if (code == k_EditMenu && kind == AM_EditMenuCmd_ReassignChildren && rackMember)
         joinModule(index);
     if (code == k_PlayMenu) {
-        if (kind == 5 && index == 15) {
+        if (kind == ControlMenu::own && index == 15) {
             getViewMan()->showPreferencesPane();
             return false;
         }
