@@ -1,0 +1,222 @@
+#pragma once
+
+#include "support/EditorFixture.h"
+
+#include <algorithm>
+#include <boost/test/unit_test.hpp>
+#include <cctype>
+#include <cmath>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Three tables that every type of control goes through. A new type is a row in the tests of its folder:
+//
+//     static const ControlType k_Types[] = {{"Knob"}, {"Display", {"menuname"}}};
+//     BOOST_AUTO_TEST_CASE(hostile_skins) { EditorFixture editor(k_EmptySkin); checkHostileSkins(editor, k_Types); }
+//     BOOST_AUTO_TEST_CASE(skins_written_and_read) { ... checkRoundTrips(editor, k_Types); }
+//     BOOST_AUTO_TEST_CASE(gestures) { ... checkGestures(editor, k_Gestures); }
+
+inline constexpr std::string_view k_EmptySkin =
+    "CONTROL type='Pane' name='Skin' bounds='0 0 400 300' parent='root' layerMask='1'\n";
+
+// --- What a user does, and what comes of it
+
+struct GestureRow {
+    const char* type;
+    const char* port;
+    const char* parameter;  // "VCF0:Cut"
+    const char* properties; // lines of the skin for the control "C"
+    float before;
+    const char* gesture; // "drag 0 -20", "fine 0 -20", "wheel 3", "click", "menu", "double", "type 12.5"
+    float after;
+    int undoSteps, hostGestures;
+};
+
+/// Shows one control "C" of 40 x 40 units in an empty skin, its ports connected by the lines.
+inline AM_ViewControl& showControl(EditorFixture& editor, std::string_view type, const std::string& lines = {}) {
+    editor.viewMan().clearSetup();
+    editor.viewMan().flushUndoHistory();
+    editor.read(std::string(k_EmptySkin) + "CONTROL type='" + std::string(type) +
+                "' name='C' bounds='100 100 40 40' parent='Skin' layerMask='1'\n" + lines);
+    return editor.find("C");
+}
+
+inline void makeGesture(EditorFixture& editor, std::string_view gesture) {
+    const size_t space = std::min(gesture.find(' '), gesture.size());
+    const std::string_view name = gesture.substr(0, space);
+    const std::string rest(gesture.substr(std::min(space + 1, gesture.size())));
+    float x = 0, y = 0;
+    std::sscanf(rest.c_str(), "%f %f", &x, &y);
+    if (name == "drag" || name == "fine")
+        editor.drag("C", x, y, name == "fine" ? platform::ModifierShift : 0);
+    else if (name == "wheel")
+        editor.wheel("C", static_cast<int>(x));
+    else if (name == "click")
+        editor.click("C");
+    else if (name == "menu")
+        editor.click("C", platform::ModifierSecondary);
+    else if (name == "double")
+        editor.doubleClick("C");
+    else if (name == "type") {
+        editor.viewMan().setKeyControlEnabled(true);
+        editor.click("C");
+        editor.tick();
+        editor.takeHostLog();
+        editor.viewMan().flushUndoHistory();
+        editor.type(rest + "\n");
+        editor.viewMan().setKeyControlEnabled(false);
+    } else
+        throw std::runtime_error("no such gesture: " + std::string(gesture));
+    editor.tick(25); // a turn of the wheel ends by itself
+}
+
+template <class Rows> void checkGestures(EditorFixture& editor, const Rows& rows) {
+    const auto count = [](const std::string& text, std::string_view word) {
+        int found = 0;
+        for (size_t at = text.find(word); at != std::string::npos; at = text.find(word, at + 1))
+            ++found;
+        return found;
+    };
+    for (const GestureRow& row : rows) {
+        BOOST_TEST_CONTEXT(row.type << ", " << row.parameter << " " << row.before << ", " << row.gesture) {
+            const std::string parameter = row.parameter;
+            const size_t colon = parameter.find(':');
+            editor.set(parameter, row.before);
+            showControl(editor, row.type,
+                        "PARAMETER control='C' port='" + std::string(row.port) + "' module='" +
+                            parameter.substr(0, colon) + "' parameter='" + parameter.substr(colon + 1) + "'\n" +
+                            row.properties);
+            editor.tick();
+            editor.takeHostLog();
+            makeGesture(editor, row.gesture);
+            const std::string host = editor.takeHostLog();
+            BOOST_TEST(std::fabs(editor.get(parameter) - row.after) < 0.011f,
+                       "the parameter is " << editor.get(parameter) << ", not " << row.after);
+            BOOST_TEST(editor.countUndoSteps() == row.undoSteps);
+            BOOST_TEST(count(host, "begin ") == row.hostGestures, host);
+            BOOST_TEST(count(host, "end ") == count(host, "begin "), host);
+            editor.viewMan().undo();
+            if (row.undoSteps > 0)
+                BOOST_TEST(std::fabs(editor.get(parameter) - row.before) < 0.011f,
+                           "undo leaves the parameter at " << editor.get(parameter));
+        }
+    }
+}
+
+// --- Skins that mean no good, and skins that are written and read again
+
+struct ControlType {
+    const char* name;
+    /// Properties that the class reads itself, beside those of its list.
+    std::vector<const char*> ownProperties = {};
+};
+
+/// Connects every port to a parameter that it accepts.
+inline std::string connectPorts(EditorFixture& editor, AM_ViewControl& control) {
+    std::string lines;
+    for (int port = 0; port < control.getNumPorts(); ++port) {
+        const std::span<const int> kinds = control.getPortDescriptor(port)->kinds;
+        for (int i = 0; i < editor.engine.getNumParameters(); ++i) {
+            const AM_ParamInfo& parameter = *editor.engine.getParameterInfo(i, false);
+            const char* const module = editor.engine.getModule(parameter.moduleIndex)->shortId;
+            const bool isData = parameter.kind() == AM_Param_Complex; // only the core has any
+            if ((std::string_view(module) == "PCore") == isData &&
+                std::find(kinds.begin(), kinds.end(), parameter.type) != kinds.end()) {
+                lines += "PARAMETER control='" + std::string(control.getName()) + "' port='" +
+                         control.getPortDescriptor(port)->name + "' module='" + module + "' parameter='" +
+                         parameter.shortName + "'\n";
+                break;
+            }
+        }
+    }
+    return lines;
+}
+
+/// Everything that a user can do to the control "C".
+inline void useControl(EditorFixture& editor) {
+    editor.viewMan().invalidate();
+    editor.tick(2);
+    for (const char* const gesture :
+         {"drag 7 -30", "fine 3000 5", "wheel 2", "wheel -9", "double", "click", "menu", "type 1.5", "type sa"}) {
+        makeGesture(editor, gesture);
+        editor.viewMan().endInput(); // menus and dialogs
+    }
+    editor.viewMan().invalidate();
+    editor.tick();
+}
+
+template <class Types> void checkHostileSkins(EditorFixture& editor, const Types& types) {
+    const std::string letters(2000, 'x');
+    const std::string values[] = {"0", "-1", "1000000000", "nan", letters, "C", "P", "none", ""};
+    for (const ControlType& type : types) {
+        AM_ViewControl& control = showControl(editor, type.name);
+        const std::string connections = connectPorts(editor, control);
+        PropertyRows rows;
+        control.getProperties(rows);
+        std::vector<std::string> names = {"colours", "graphics", "prototype"};
+        for (const AM_ControlPropertyDesc& row : rows)
+            names.push_back(row.name);
+        names.insert(names.end(), type.ownProperties.begin(), type.ownProperties.end());
+
+        const auto check = [&](const std::string& lines) {
+            showControl(editor, type.name,
+                        "CONTROL type='" + std::string(type.name) + "' name='P' bounds='0 0 9 9' parent='Skin'\n" +
+                            connections + lines);
+            useControl(editor);
+            AM_ViewControl* const used = editor.viewMan().findControl("C");
+            const AM_ParamInfo* const parameter = used && used->getNumPorts() > 0 ? used->getParamInfo(0) : nullptr;
+            if (parameter && parameter->kind() != AM_Param_Complex) {
+                const float value = editor.interface().getParameterValue(parameter->ParamID).number();
+                BOOST_TEST((value >= parameter->minValue && value <= parameter->maxValue),
+                           parameter->name << " is " << value);
+            }
+        };
+        for (const std::string& value : values) {
+            BOOST_TEST_CONTEXT(type.name << " with every property '" << value.substr(0, 20) << "'") {
+                std::string lines;
+                for (const std::string& name : names)
+                    for (const char* const id : {"0", "-1", "5000"})
+                        lines += "PROPERTY control='C' name='" + name + "' id='" + id + "' value='" + value + "'\n";
+                check(lines);
+            }
+        }
+        for (const char* const bounds : {"0 0 0 0", "-50 -50 -10 -10", "nan nan nan nan", "0 0 1e9 1e9"})
+            BOOST_TEST_CONTEXT(type.name << " with bounds " << bounds)
+        check("CONTROL type='" + std::string(type.name) + "' name='C2' parent='Skin' bounds='" + bounds + "'\n");
+    }
+}
+
+template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& types) {
+    const auto write = [&] {
+        std::string skin;
+        editor.find("Skin").writeControls(skin);
+        editor.find("Skin").writeAllProperties(skin);
+        return skin;
+    };
+    for (const ControlType& type : types) {
+        BOOST_TEST_CONTEXT(type.name) {
+            std::string connections = connectPorts(editor, showControl(editor, type.name));
+            AM_ViewControl& control = showControl(editor, type.name, connections);
+            PropertyRows rows;
+            control.getProperties(rows);
+            for (const AM_ControlPropertyDesc& row : rows) {
+                if (row.kind == AM_ControlPropertyDesc::Text)
+                    row.setText("some text");
+                else {
+                    const float other = row.defaultValue + std::max(1.f, row.step);
+                    row.setValue(row.kind == AM_ControlPropertyDesc::Boolean ? 1 - row.defaultValue
+                                 : other <= row.maximum                      ? other
+                                                                             : row.minimum);
+                }
+            }
+            const std::string first = write();
+            for (const AM_ControlPropertyDesc& row : rows)
+                BOOST_TEST((first.find("name='" + std::string(row.name) + "'") != std::string::npos),
+                           row.name << " isn't written");
+            editor.viewMan().clearSetup();
+            editor.read(first);
+            BOOST_TEST(write() == first);
+        }
+    }
+}
