@@ -37,8 +37,8 @@ struct GestureRow {
 inline AM_ViewControl& showControl(EditorFixture& editor, std::string_view type, const std::string& lines = {}) {
     editor.viewMan().clearSetup();
     editor.viewMan().flushUndoHistory();
-    editor.read(std::string(k_EmptySkin) + "CONTROL type='" + std::string(type) +
-                "' name='C' bounds='100 100 40 40' parent='Skin' layerMask='1'\n" + lines);
+    editor.addSkin(std::string(k_EmptySkin) + "CONTROL type='" + std::string(type) +
+                   "' name='C' bounds='100 100 40 40' parent='Skin' layerMask='1'\n" + lines);
     return editor.find("C");
 }
 
@@ -215,7 +215,7 @@ template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& 
                 BOOST_TEST((first.find("name='" + std::string(row.name) + "'") != std::string::npos),
                            row.name << " isn't written");
             editor.viewMan().clearSetup();
-            editor.read(first);
+            editor.addSkin(first);
             BOOST_TEST(write() == first);
         }
     }

@@ -74,9 +74,9 @@ BOOST_AUTO_TEST_CASE(names_and_children_turn_the_page) {
 }
 
 BOOST_AUTO_TEST_CASE(a_layer_called_minus_collapses_the_pane) {
-    read("CONTROL type='Pane' name='Frame' bounds='0 200 100 80' parent='Skin'\n"
-         "CONTROL type='CollPane' name='Fold' bounds='0 40 100 40' parent='Frame'\n"
-         "PROPERTY control='Fold' name='layer' id='1' value='-'\n");
+    addSkin("CONTROL type='Pane' name='Frame' bounds='0 200 100 80' parent='Skin'\n"
+            "CONTROL type='CollPane' name='Fold' bounds='0 40 100 40' parent='Frame'\n"
+            "PROPERTY control='Fold' name='layer' id='1' value='-'\n");
     for (int i = 0; i < 2; ++i) { // once more changes nothing
         pane("Fold").selectLayer(1);
         BOOST_TEST(find("Frame").getBounds().height == 40);
@@ -111,8 +111,8 @@ BOOST_AUTO_TEST_CASE(panes_above_overlays_are_counted_once) {
 }
 
 BOOST_AUTO_TEST_CASE(a_movable_pane_stays_inside_its_parent) {
-    read("CONTROL type='Pane' name='Note' bounds='300 100 60 40' parent='Skin'\n"
-         "PROPERTY control='Note' name='movable' id='0' value='YES'\n");
+    addSkin("CONTROL type='Pane' name='Note' bounds='300 100 60 40' parent='Skin'\n"
+            "PROPERTY control='Note' name='movable' id='0' value='YES'\n");
     drag("Note", -20, 10);
     BOOST_TEST((find("Note").getBounds() == AM_Rect{280, 110, 60, 40}));
     drag("Note", 900, 900);
@@ -120,11 +120,11 @@ BOOST_AUTO_TEST_CASE(a_movable_pane_stays_inside_its_parent) {
 }
 
 BOOST_AUTO_TEST_CASE(a_cached_image_follows_its_children) {
-    read("COLOUR name='dark' rgba='102030ff'\nCOLOUR name='light' rgba='a0b0c0ff'\n"
-         "CONTROL type='Pane' name='Cached' bounds='220 100 80 80' parent='Skin'\n"
-         "PROPERTY control='Cached' name='useOffscreen' id='0' value='YES'\n"
-         "CONTROL type='Pane' name='Spot' bounds='10 10 40 40' parent='Cached'\n"
-         "PROPERTY control='Spot' name='colours' id='0' value='dark'\n");
+    addSkin("COLOUR name='dark' rgba='102030ff'\nCOLOUR name='light' rgba='a0b0c0ff'\n"
+            "CONTROL type='Pane' name='Cached' bounds='220 100 80 80' parent='Skin'\n"
+            "PROPERTY control='Cached' name='useOffscreen' id='0' value='YES'\n"
+            "CONTROL type='Pane' name='Spot' bounds='10 10 40 40' parent='Cached'\n"
+            "PROPERTY control='Spot' name='colours' id='0' value='dark'\n");
     tick();
     BOOST_TEST(pixel({250, 130}) == 0x102030u);
     find("Spot").setColour(viewMan().findColour("light"), 0);
