@@ -33,12 +33,16 @@ struct GestureRow {
     int undoSteps, hostGestures;
 };
 
+inline std::string getSkinWith(std::string_view type) {
+    return std::string(k_EmptySkin) + "CONTROL type='" + std::string(type) +
+           "' name='C' bounds='100 100 40 40' parent='Skin' layerMask='1'\n";
+}
+
 /// Shows one control "C" of 40 x 40 units in an empty skin, its ports connected by the lines.
 inline AM_ViewControl& showControl(EditorFixture& editor, std::string_view type, const std::string& lines = {}) {
     editor.viewMan().clearSetup();
     editor.viewMan().flushUndoHistory();
-    editor.addSkin(std::string(k_EmptySkin) + "CONTROL type='" + std::string(type) +
-                   "' name='C' bounds='100 100 40 40' parent='Skin' layerMask='1'\n" + lines);
+    editor.addSkin(getSkinWith(type) + lines);
     return editor.find("C");
 }
 
@@ -194,10 +198,15 @@ template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& 
         editor.find("Skin").writeAllProperties(skin);
         return skin;
     };
+    // Skins hold what edit mode has made.
+    const auto read = [&](const std::string& skin) {
+        editor.viewMan().clearSetup();
+        editor.viewMan().parseSetup(skin, true);
+    };
     for (const ControlType& type : types) {
         BOOST_TEST_CONTEXT(type.name) {
-            std::string connections = connectPorts(editor, showControl(editor, type.name));
-            AM_ViewControl& control = showControl(editor, type.name, connections);
+            read(getSkinWith(type.name) + connectPorts(editor, showControl(editor, type.name)));
+            AM_ViewControl& control = editor.find("C");
             PropertyRows rows;
             control.getProperties(rows);
             for (const AM_ControlPropertyDesc& row : rows) {
@@ -214,8 +223,7 @@ template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& 
             for (const AM_ControlPropertyDesc& row : rows)
                 BOOST_TEST((first.find("name='" + std::string(row.name) + "'") != std::string::npos),
                            row.name << " isn't written");
-            editor.viewMan().clearSetup();
-            editor.addSkin(first);
+            read(first);
             BOOST_TEST(write() == first);
         }
     }
