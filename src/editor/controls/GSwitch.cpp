@@ -23,7 +23,7 @@ AM_View_GSwitch::AM_View_GSwitch(AM_ViewMan* viewMan, const AM_Rect& bounds) : A
 
 bool AM_View_GSwitch::mouseDown(AM_Point point, int) {
     ControlMenu menu(*this, point);
-    addAppearanceItems(*getViewMan(), false);
+    addAppearanceItems(menu, *getViewMan(), false);
     return menu.show();
 }
 
