@@ -42,7 +42,10 @@ struct Probes : EditorFixture {
     void connect(const char* control, int port, const char* path) {
         find(control).connectParameterPort(port, interface().getParameterInfo(parameter(path).ParamID, false));
     }
-    std::string at(float x, float y) { return viewMan().getRootControl()->getControlInPoint({x, y})->getName(); }
+    std::string at(float x, float y) {
+        const AM_ViewControl* const control = viewMan().getRootControl()->getControlInPoint({x, y});
+        return control ? control->getName() : "";
+    }
 };
 
 } // namespace
@@ -102,7 +105,7 @@ BOOST_AUTO_TEST_CASE(what_is_painted_on_top_gets_the_press) {
     BOOST_TEST(at(20, 20) == "B");
     BOOST_TEST(at(45, 45) == "C"); // a later sibling of the parent
     BOOST_TEST(at(150, 20) == "A");
-    BOOST_TEST(at(300, 300) != "A");
+    BOOST_TEST(at(300, 300) == "");
 
     find("B").setOrderLevel(3);
     viewMan().addToControlOrder(&find("B"));
