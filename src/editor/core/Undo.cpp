@@ -7,6 +7,8 @@
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
 
+#include <algorithm>
+
 AM_UndoObject::AM_UndoObject(const char* newName) : AM_GuiObject(nullptr) {
     setName(newName);
 }
@@ -143,8 +145,10 @@ void AM_ViewControl_BoundsUndo::apply(const AM_Rect& bounds) const {
 }
 
 AM_ViewControl_DeleteUndo::AM_ViewControl_DeleteUndo(AM_ViewControl& control, const char* name)
-    : AM_UndoObject(name), control(&control), parent(control.getParentControl()),
-      previous(control.getPreviousControl()), next(control.getNextControl()) {}
+    : AM_UndoObject(name), control(&control), parent(control.getParentControl()) {
+    for (AM_ViewControl* sibling = control.getPreviousControl(); sibling; sibling = sibling->getPreviousControl())
+        siblingsBefore.push_back(sibling);
+}
 
 AM_ViewControl_DeleteUndo::~AM_ViewControl_DeleteUndo() = default;
 
@@ -165,11 +169,11 @@ void AM_ViewControl_DeleteUndo::undo() {
     if (!removed || !above)
         return;
     AM_ViewControl* const restored = removed.release();
-    // The neighbours can have been deleted in the same gesture and come back later.
-    if (AM_ViewControl* before = previous.get())
-        restored->moveAfter(before);
-    else if (AM_ViewControl* behind = next.get())
-        restored->moveBefore(behind);
+    // Some of them can have been deleted in the same gesture, and come back later.
+    const auto before = std::find_if(siblingsBefore.begin(), siblingsBefore.end(),
+                                     [](const auto& sibling) { return static_cast<bool>(sibling); });
+    if (before != siblingsBefore.end())
+        restored->moveAfter(before->get());
     else if (above->getFirstChild())
         restored->moveBefore(above->getFirstChild());
     else

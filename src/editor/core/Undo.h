@@ -7,6 +7,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 class AM_ViewControl;
 class AM_ViewMan;
@@ -105,6 +106,7 @@ public:
     void redo() override { end(); }
 
 private:
-    ControlRef<AM_ViewControl> control, parent, previous, next;
+    ControlRef<AM_ViewControl> control, parent;
+    std::vector<ControlRef<AM_ViewControl>> siblingsBefore; // the nearest one first
     std::unique_ptr<AM_ViewControl> removed;
 };

@@ -2,6 +2,7 @@
 
 #include "bridge/ParameterValue.h"
 #include "bridge/ViewInterface.h"
+#include "editor/core/MessageBox.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ViewControl.h"
 #include "foundation/Log.h"
@@ -281,6 +282,8 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     updateDisplayChain();
     updateTimerChain();
     updateUndoButtons();
+    if (currentMessageBox)
+        currentMessageBox->show(); // over the whole of the new skin
     setGuiScale(guiScale);
     scheduleModulatorActivityUpdate(true);
     requestInterfaceUpdate();

@@ -29,6 +29,7 @@ struct Editor : EditorFixture {
     Editor() : EditorFixture("CONTROL type='Pane' name='P' bounds='0 0 800 400' parent='root'\n") {
         auto made = std::make_unique<TextControl>(&viewMan(), AM_Rect{600, 300, 20, 20});
         control = made.get();
+        control->setEditMode(false);
         find("P").addControl(std::move(made), ~0u, false);
     }
     void ask(const char* text, bool severalLines = false, int maxBytes = 20) {

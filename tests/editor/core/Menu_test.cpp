@@ -37,6 +37,7 @@ struct Editor : EditorFixture {
     Editor() : EditorFixture("CONTROL type='Pane' name='P' bounds='0 0 400 300' parent='root'\n") {
         auto made = std::make_unique<MenuControl>(&viewMan(), AM_Rect{100, 100, 20, 20});
         control = made.get();
+        control->setEditMode(false);
         find("P").addControl(std::move(made), ~0u, false);
     }
 

@@ -51,9 +51,11 @@ BOOST_FIXTURE_TEST_CASE(catches_every_click, Editor) {
     BOOST_TEST(pressed() != &find("B"));
 
     // Also in the skin that takes the place of this one
-    viewMan().clearSetup();
-    read("CONTROL type='Pane' name='P' bounds='0 0 900 500' parent='root'\n"
-         "CONTROL type='Button On-Off' name='B' bounds='860 460 20 20' parent='P'\n");
+    write(data / "Data/Scripts/Large.txt", "CONTROL type='Pane' name='P' bounds='0 0 900 500' parent='root'\n"
+                                           "CONTROL type='Button On-Off' name='B' bounds='860 460 20 20' parent='P'\n");
+    viewMan().addScript("Large.txt", "Large", 0, false);
+    viewMan().scheduleThemeLoad(static_cast<int>(viewMan().getScripts().size()) - 1);
+    tick();
     viewMan().setGuiScale(1.5f);
     BOOST_TEST(getTitle() == "title");
     click("B");
