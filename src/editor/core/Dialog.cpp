@@ -27,7 +27,7 @@ Dialog::Dialog(AM_ViewMan& viewMan, Content newContent, std::optional<AM_Point> 
     bounds.height =
         k_TitleHeight + k_LineHeight * static_cast<float>(content.lines.size()) + k_Margin + k_ButtonHeight + k_Margin;
     if (content.field)
-        bounds.height += getFieldBounds().height + k_Margin;
+        bounds.height += getFieldBounds().height;
 
     const AM_Rect editor = viewMan.getBounds();
     if (place) {

@@ -286,9 +286,10 @@ const AM_ParamInfo* findMidiLearnCommand(AM_View_Interface& viewInterface) {
 }
 
 void send(AM_View_Interface& viewInterface, int parameter, MidiLearnRequest request) {
+    const AM_ParamInfo& command = *findMidiLearnCommand(viewInterface);
     const int32_t block[8] = {parameter, static_cast<int32_t>(request)};
-    viewInterface.view_setParameter(findMidiLearnCommand(viewInterface)->ParamID,
-                                    AM_ParameterValue(block, sizeof(block)));
+    const size_t size = std::min(sizeof(block), static_cast<size_t>(command.capacity()));
+    viewInterface.view_setParameter(command.ParamID, AM_ParameterValue(block, size));
 }
 
 } // namespace
