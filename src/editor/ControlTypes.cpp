@@ -17,14 +17,26 @@
 #include "editor/panels/Pane.h"
 #include "editor/panels/Surface.h"
 
-// The order is that of the skin editor's menu.
+// clang-format off
+// One a line, in the order of the skin editor's menu.
 static constexpr const AM_ControlTypeInfo* k_Controls[] = {
-    &AM_View_Pane::typeInfo,        &AM_View_Pane::roundedTypeInfo, &AM_View_Pane::collapsibleTypeInfo,
-    &AM_View_Label::typeInfo,       &AM_View_Knob::typeInfo,        &AM_View_Button::typeInfo,
-    &AM_View_Slider::typeInfo,      &AM_View_Meter::typeInfo,       &AM_View_LayerSelector::typeInfo,
-    &AM_View_InfoDisplay::typeInfo, &AM_View_GSwitch::typeInfo,     &AM_View_FaderBox::typeInfo,
-    &AM_View_Display::typeInfo,     &AM_View_Surface::typeInfo,
+    &AM_View_Pane::typeInfo,
+    &AM_View_Pane::roundedTypeInfo,
+    &AM_View_Pane::collapsibleTypeInfo,
+    &AM_View_Label::typeInfo,
+    &AM_View_Knob::typeInfo,
+    &AM_View_Button::typeInfo,
+    &AM_View_Slider::typeInfo,
+    &AM_View_Meter::typeInfo,
+    &AM_View_LayerSelector::typeInfo,
+    &AM_View_InfoDisplay::typeInfo,
+    &AM_View_GSwitch::typeInfo,
+    &AM_View_FaderBox::typeInfo,
+    &AM_View_Display::typeInfo,
+    &AM_View_Surface::typeInfo,
+    &AM_View_KeyboardV2::typeInfo,
 };
+// clang-format on
 
 template <class Shape> static std::unique_ptr<AM_Graphic> create(AM_ViewMan* viewMan, int themeIndex) {
     return std::make_unique<Shape>(viewMan, themeIndex);
