@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
+#include <emmintrin.h>
 #include <vector>
 
 void AM_Context::setBlendMode(int mode) {
@@ -60,23 +62,43 @@ void AM_Context::blendContext(AM_Context& destination, const AM_Rect& pixelRect,
         });
         return;
     }
+
+    /// The left one of two pixels, and four channels of weights for each.
+    struct Column {
+        int index;
+        __m128i weights;
+    };
+    const auto loadPair = [this](int column, int row) {
+        if (isInside(column, row) && column + 1 < width)
+            return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(&pixels[index(column, row)]));
+        const int left = std::bit_cast<int>(getPixel(column, row)),
+                  right = std::bit_cast<int>(getPixel(column + 1, row));
+        return _mm_set_epi32(0, 0, right, left);
+    };
+    const auto weigh = [](__m128i pair, __m128i weights) {
+        const __m128i channels = _mm_unpacklo_epi8(pair, _mm_setzero_si128());
+        return _mm_srli_epi16(_mm_add_epi16(_mm_mullo_epi16(channels, weights), _mm_set1_epi16(255)), 8);
+    };
+    std::vector<Column> columns;
     blit(destination, pixelRect, mode, [&](int row, int first, std::vector<AM_Pixel>& samples) {
+        if (columns.empty())
+            for (size_t i = 0; i < samples.size(); ++i) {
+                const float x = static_cast<float>(first + static_cast<int>(i)) * stepX;
+                const int right = toByte((x - std::floor(x)) * 255), left = 255 - right;
+                columns.push_back({toPixelIndex(x), _mm_set_epi16(right, right, right, right, left, left, left, left)});
+            }
         const float y = static_cast<float>(row) * stepY;
         const int sourceRow = toPixelIndex(y);
-        const int low = toByte((y - std::floor(y)) * 255);
+        const uint8_t low = toByte((y - std::floor(y)) * 255);
+        const __m128i upperPart = _mm_set1_epi16(255 - low), lowerPart = _mm_set1_epi16(low);
         for (size_t i = 0; i < samples.size(); ++i) {
-            const float x = static_cast<float>(first + static_cast<int>(i)) * stepX;
-            const int column = toPixelIndex(x);
-            const int right = toByte((x - std::floor(x)) * 255);
-            const AM_Pixel p00 = getPixel(column, sourceRow), p10 = getPixel(column + 1, sourceRow),
-                           p01 = getPixel(column, sourceRow + 1), p11 = getPixel(column + 1, sourceRow + 1);
-            const int w00 = (255 - right) * (255 - low) >> 8, w10 = right * (255 - low) >> 8,
-                      w01 = (255 - right) * low >> 8, w11 = right * low >> 8;
-            const auto mix = [&](uint8_t AM_Pixel::*channel) {
-                return static_cast<uint8_t>(((p00.*channel * w00 + 255) >> 8) + ((p10.*channel * w10 + 255) >> 8) +
-                                            ((p01.*channel * w01 + 255) >> 8) + ((p11.*channel * w11 + 255) >> 8));
-            };
-            samples[i] = {mix(&AM_Pixel::red), mix(&AM_Pixel::green), mix(&AM_Pixel::blue), mix(&AM_Pixel::alpha)};
+            const auto& [column, weights] = columns[i];
+            const __m128i upper = _mm_srli_epi16(_mm_mullo_epi16(weights, upperPart), 8);
+            const __m128i lower = _mm_srli_epi16(_mm_mullo_epi16(weights, lowerPart), 8);
+            const __m128i both =
+                _mm_add_epi16(weigh(loadPair(column, sourceRow), upper), weigh(loadPair(column, sourceRow + 1), lower));
+            const __m128i sum = _mm_add_epi16(both, _mm_srli_si128(both, 8));
+            samples[i] = std::bit_cast<AM_Pixel>(_mm_cvtsi128_si32(_mm_packus_epi16(sum, sum)));
         }
     });
 }

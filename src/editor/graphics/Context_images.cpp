@@ -6,7 +6,10 @@
 #include "foundation/Log.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
+#include <emmintrin.h>
 #include <numbers>
 
 /// Where in an image a point of the surface lies, both in pixels.
@@ -42,35 +45,40 @@ public:
 
     ColourBytes sample(int64_t x, int64_t y) const {
         const int64_t column = x >> 8, row = y >> 8;
-        const auto right = static_cast<uint32_t>(x & 255), low = static_cast<uint32_t>(y & 255);
-        const uint8_t *p00, *p10, *p01, *p11;
+        const auto right = static_cast<int16_t>(x & 255), low = static_cast<int16_t>(y & 255);
+        __m128i upper, lower; // two pixels each
         if (column >= 0 && row >= 0 && column + 1 < image.width && row + 1 < image.height) {
-            p00 = getPixel(column, row);
-            p10 = p00 + 4;
-            p01 = p00 + size_t{4} * static_cast<size_t>(image.width);
-            p11 = p01 + 4;
+            const uint8_t* const pixels = getPixel(column, row);
+            upper = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels));
+            lower = _mm_loadl_epi64(
+                reinterpret_cast<const __m128i*>(pixels + size_t{4} * static_cast<size_t>(image.width)));
         } else {
-            p00 = find(column, row);
-            p10 = find(column + 1, row);
-            p01 = find(column, row + 1);
-            p11 = find(column + 1, row + 1);
+            upper = _mm_set_epi32(0, 0, find(column + 1, row), find(column, row));
+            lower = _mm_set_epi32(0, 0, find(column + 1, row + 1), find(column, row + 1));
         }
-        const uint32_t w00 = (256 - right) * (256 - low), w10 = right * (256 - low), w01 = (256 - right) * low,
-                       w11 = right * low;
-        const auto mix = [&](int channel) {
-            return static_cast<int>(
-                (p00[channel] * w00 + p10[channel] * w10 + p01[channel] * w01 + p11[channel] * w11 + 32768) >> 16);
+        const __m128i across = _mm_set1_epi32(right << 16 | (256 - right));
+        const auto mixPair = [across](__m128i pair) {
+            const __m128i channels = _mm_unpacklo_epi8(pair, _mm_setzero_si128());
+            return _mm_cvtepi32_ps(_mm_madd_epi16(_mm_unpacklo_epi16(channels, _mm_srli_si128(channels, 8)), across));
         };
-        return {mix(0), mix(1), mix(2), mix(3)};
+        // All sums stay below 2^24, where floats are exact.
+        const __m128 sum = _mm_add_ps(_mm_mul_ps(mixPair(upper), _mm_set1_ps(256.f - low)),
+                                      _mm_mul_ps(mixPair(lower), _mm_set1_ps(low)));
+        alignas(16) int mixed[4];
+        _mm_store_si128(reinterpret_cast<__m128i*>(mixed),
+                        _mm_srli_epi32(_mm_cvttps_epi32(_mm_add_ps(sum, _mm_set1_ps(32768))), 16));
+        return {mixed[0], mixed[1], mixed[2], mixed[3]};
     }
 
 private:
     const uint8_t* getPixel(int64_t column, int64_t row) const {
         return image.pixels.data() + 4 * (row * image.width + column);
     }
-    const uint8_t* find(int64_t column, int64_t row) const {
-        const bool isInside = column >= 0 && row >= 0 && column < image.width && row < image.height;
-        return isInside ? getPixel(column, row) : &outside.red;
+    int find(int64_t column, int64_t row) const {
+        int pixel = std::bit_cast<int>(outside);
+        if (column >= 0 && row >= 0 && column < image.width && row < image.height)
+            std::memcpy(&pixel, getPixel(column, row), sizeof pixel);
+        return pixel;
     }
 
     const Image& image;
