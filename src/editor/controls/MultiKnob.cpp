@@ -1,0 +1,233 @@
+#include "editor/controls/MultiKnob.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/controls/Label.h"
+#include "editor/controls/Painting.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Context.h"
+#include "editor/graphics/Graphic.h"
+#include "model/ParamInfo.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int valueKinds[] = {AM_Param_Continuous, AM_Param_XYAxis}, listKinds[] = {AM_Param_Integer};
+constexpr AM_ControlPortDescriptor portTable[] = {{0, "Value", valueKinds}, {1, "Menu", listKinds},
+                                                  {2, "Aux1", valueKinds},  {3, "Menu1", listKinds},
+                                                  {4, "Aux2", valueKinds},  {5, "Menu2", listKinds}};
+constexpr const char* colourSlots[] = {"positive", "negative", "label"};
+enum { k_Positive, k_Negative, k_Label };
+constexpr const char* graphicSlots[] = {"MultiKnobBackground", "MultiKnobForeGround", "MultiKnobForeGround1",
+                                        "MultiKnobForeGround2"};
+
+constexpr float labelHeight = 12; // units at the bottom, where presses choose from the lists
+enum MultiKnobCommand { k_TouchSelect = 1, k_Learn = 200, k_Unlearn };
+
+float chooseSensitivity(float range) {
+    return range > 190 ? 4 : range > 130 ? 2 : range < 8 ? 0.04f : range < 16 ? 0.2f : range < 75 ? 0.4f : 1;
+}
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_MultiKnob::typeInfo = {"MultiKnob", 96, 96, 0, createControlOf<AM_View_MultiKnob>};
+
+AM_View_MultiKnob::AM_View_MultiKnob(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
+    setNumberedName("MultiKnob");
+    setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots});
+    setWheelEdits(true);
+}
+
+void AM_View_MultiKnob::connectParameterPort(int port, const AM_ParamInfo* parameter) {
+    if (parameter && port >= 0 && port < getNumPorts()) {
+        Port& data = portData[port];
+        data.minimum = parameter->minValue;
+        data.maximum = parameter->maxValue;
+        data.defaultValue = parameter->defaultValue;
+        if (port % 2 == 1)
+            data.texts = ValueNames(data.minimum, data.maximum, [&](float entry) {
+                return getInterface().getParameterText(parameter->ParamID, entry);
+            });
+        if (port == k_Value)
+            dragSensitivity = chooseSensitivity(data.maximum - data.minimum);
+    }
+    AM_ViewControl::connectParameterPort(port, parameter);
+}
+
+void AM_View_MultiKnob::setParameterValue(int port, const AM_ParameterValue& newValue) {
+    if (port >= 0 && port < getNumPorts())
+        portData[port].value = newValue.number();
+    AM_ViewControl::setParameterValue(port, newValue);
+}
+
+AM_ViewControl* AM_View_MultiKnob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask, bool relative) {
+    AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), layerMask, relative);
+    if (auto* const label = dynamic_cast<AM_View_Label*>(added); label && !portData[1].texts.isEmpty()) {
+        label->setTextLocked(true);
+        label->setText(portData[1].texts[portData[1].value]);
+    }
+    return added;
+}
+
+// --- What the user does
+
+/// The sides take a quarter each, in the line below the knob half of it.
+AM_View_MultiKnob::Section AM_View_MultiKnob::getSection(AM_Point point, bool isSecondary) const {
+    const float side = isSecondary ? 0.5f : 0.25f;
+    if (point.x < bounds.x + bounds.width * side)
+        return k_Aux1;
+    return point.x > bounds.x + bounds.width * (1 - side) ? k_Aux2 : k_Value;
+}
+
+bool AM_View_MultiKnob::showMenu(AM_Point point) {
+    const bool hasList = getParamInfo(section + 1);
+    if (!hasList && !getParamInfo(section))
+        return false;
+    ControlMenu menu(*this, point);
+    const Port& list = portData[section + 1];
+    for (int i = 0; hasList && i < list.texts.getCount(); i++) {
+        const int value = list.texts.getMinimum() + i;
+        menu.addCheck(list.texts[static_cast<float>(value)], i, value == static_cast<int>(list.value));
+    }
+    menu.addSeparator();
+    menu.add("MidiLearn", k_Learn);
+    if (!hasList)
+        menu.add("MidiUnLearn", k_Unlearn);
+    return menu.show();
+}
+
+bool AM_View_MultiKnob::mouseDown(AM_Point point, int modifiers) {
+    pressPoint = lastPoint = point;
+    const bool isInLabels = point.y > bounds.y + bounds.height - labelHeight;
+    const bool isSecondary = isInLabels || (modifiers & platform::ModifierSecondary);
+    section = getSection(point, isInLabels);
+    if (isSecondary)
+        return showMenu(point);
+    if (modifiers & platform::ModifierControl) {
+        setPortValue(section, portData[section].defaultValue);
+        return false;
+    }
+    fineDrag = modifiers & platform::ModifierShift;
+    dragStartValue = portData[section].value;
+    sendParameterValue(section, dragStartValue);
+    return true;
+}
+
+void AM_View_MultiKnob::mouseDrag(AM_Point point) {
+    lastPoint = point;
+    const Port& data = portData[section];
+    float target = dragStartValue + (pressPoint.y - point.y) * (fineDrag ? 0.01f : 0.5f * dragSensitivity);
+    target = std::min(std::max(target, data.minimum), data.maximum);
+    if (target != data.value)
+        setPortValue(section, std::copysign(std::trunc(std::fabs(target) * 100 + 0.5f) * 0.01f, target));
+}
+
+void AM_View_MultiKnob::mouseWheel(int steps, int) {
+    if (isPressed()) {
+        pressPoint.y += static_cast<float>(steps) * 0.2f;
+        mouseDrag(lastPoint);
+        return;
+    }
+    const AM_Point centre = bounds.getCentre();
+    mouseDown(centre, 0);
+    mouseDrag({centre.x, centre.y - 2 * static_cast<float>(steps)});
+}
+
+void AM_View_MultiKnob::mouseDoubleClick(AM_Point, int) {
+    setPortValue(k_Value, portData[k_Value].defaultValue);
+}
+
+bool AM_View_MultiKnob::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    AM_ViewControl::buildContextMenu(point, false);
+    menu.addSeparator();
+    menu.addCheck("touchSelect", k_TouchSelect, touchSelect);
+    return menu.show();
+}
+
+bool AM_View_MultiKnob::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    const int index = ControlMenu::getIndex(*item);
+    if (ControlMenu::getKind(*item) != ControlMenu::own)
+        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+    if (code == k_EditMenu) {
+        if (index != k_TouchSelect)
+            return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+        touchSelect = !touchSelect;
+        return true;
+    }
+    const AM_ParamInfo* const parameter = getParamInfo(section);
+    if (index == k_Learn && parameter)
+        getViewMan()->startMidiLearn(parameter->ParamID);
+    else if (index == k_Unlearn && parameter)
+        getViewMan()->unlearnMidi(parameter->ParamID);
+    else if (index != k_Learn && index != k_Unlearn)
+        setPortValue(section + 1, portData[section + 1].minimum + static_cast<float>(index));
+    return true;
+}
+
+// --- Drawing
+
+/// A part of the ring at one side, longer the further the value is from zero.
+void AM_View_MultiKnob::drawSide(AM_Context& context, const Port& side, bool isRight) const {
+    const bool isPositive = side.value > 0;
+    const float range = isPositive ? side.maximum : std::fabs(side.minimum);
+    const float part = range != 0 ? side.value / range : 0;
+    if (part == 0)
+        return;
+    context.setPaintColour(getColour(isPositive ? k_Positive : k_Negative));
+    const float from = isRight ? (isPositive ? 44 : 135 + part * 90) : (isPositive ? -136 : part * 90 - 45);
+    const float to = isRight ? (isPositive ? 45 + part * 90 : 136) : (isPositive ? part * 90 - 135 : -44);
+    context.fillArc(bounds.getCentre(), 0.375f * bounds.width, 0.4375f * bounds.width, from, to);
+}
+
+void AM_View_MultiKnob::draw(AM_Context& context) {
+    paintGraphic(*this, context, 0, 1);
+    const float quarter = bounds.width / 4;
+    const Port& main = portData[k_Value];
+    if (AM_Graphic* const graphic = getGraphic(1))
+        graphic->drawDefault(context,
+                             {bounds.x + quarter, bounds.y + quarter, bounds.width / 2, bounds.height - 2 * quarter},
+                             normalise(main.value, main.minimum, main.maximum));
+    if (getColour(k_Positive) && getColour(k_Negative)) {
+        drawSide(context, portData[k_Aux1], false);
+        drawSide(context, portData[k_Aux2], true);
+    }
+    context.setFontSize(textSize);
+    setTextColour(*this, context, k_Label);
+    AM_Rect line{bounds.x, bounds.y + bounds.height - 15, bounds.width / 2, labelHeight};
+    for (const int port : {k_Aux1 + 1, k_Aux2 + 1}) {
+        if (const Port& list = portData[port]; !list.texts.isEmpty())
+            context.renderText(list.texts[list.value], line, textAlignment, textVAlignment);
+        line.x += bounds.width / 2;
+    }
+}
+
+// --- The skin
+
+void AM_View_MultiKnob::writeControl(std::string& skin) {
+    AM_ViewControl::writeControl(skin);
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    if (!touchSelect)
+        writer.write("touchSelect", false);
+    writer.write("TextAlignment", textAlignment);
+    writer.write("TextVAlignment", textVAlignment);
+    writer.write("TextSize", textSize);
+    writer.write("TextVOffset", textVOffset);
+}
+
+void AM_View_MultiKnob::setProperty(std::string_view name, int id, std::string_view text) {
+    AM_ViewControl::setProperty(name, id, text);
+    if (name == "touchSelect")
+        touchSelect &= text != "NO";
+    else
+        readProperty({{"TextAlignment", &textAlignment, 0, 2, 1},
+                      {"TextVAlignment", &textVAlignment, 0, 2, 1},
+                      {"TextSize", &textSize, 0, 100, 9, 1},
+                      {"TextVOffset", &textVOffset, -20, 20, -2, 1}},
+                     name, text);
+}
