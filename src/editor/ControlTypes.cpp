@@ -1,6 +1,7 @@
 #include "editor/ControlTypes.h"
 
 #include "editor/controls/Button.h"
+#include "editor/controls/ControlLink.h"
 #include "editor/controls/Display.h"
 #include "editor/controls/FaderBox.h"
 #include "editor/controls/GSwitch.h"
@@ -10,7 +11,13 @@
 #include "editor/controls/Label.h"
 #include "editor/controls/LayerSelector.h"
 #include "editor/controls/Meter.h"
+#include "editor/controls/MultiKnob.h"
+#include "editor/controls/Radio.h"
+#include "editor/controls/RadiusDial.h"
+#include "editor/controls/RecKnob.h"
+#include "editor/controls/Scale4.h"
 #include "editor/controls/Slider.h"
+#include "editor/controls/SnapshotDial.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
@@ -35,6 +42,13 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_Display::typeInfo,
     &AM_View_Surface::typeInfo,
     &AM_View_KeyboardV2::typeInfo,
+    &AM_View_ControlLink::typeInfo,
+    &AM_View_MultiKnob::typeInfo,
+    &AM_View_Radio::typeInfo,
+    &AM_View_RadiusDial::typeInfo,
+    &AM_View_Rec_Knob::typeInfo,
+    &AM_View_Scale4::typeInfo,
+    &AM_View_SnapshotDial::typeInfo,
 };
 // clang-format on
 

@@ -44,7 +44,7 @@ private:
     AM_Point pressPoint = {}, lastPoint = {};
     bool pressed = false, mirrorFirst = false;
     bool midiLearnable = true;
-    bool probing = false; // looks for what lies below
+    bool probing = false;    // looks for what lies below
     bool forwarding = false; // what comes back from the linked controls is ignored
     int activeTicks = 0;     // left to show that it works
 };

@@ -63,7 +63,8 @@ void AM_View_MultiKnob::setParameterValue(int port, const AM_ParameterValue& new
     AM_ViewControl::setParameterValue(port, newValue);
 }
 
-AM_ViewControl* AM_View_MultiKnob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask, bool relative) {
+AM_ViewControl* AM_View_MultiKnob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask,
+                                              bool relative) {
     AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), layerMask, relative);
     if (auto* const label = dynamic_cast<AM_View_Label*>(added); label && !portData[1].texts.isEmpty()) {
         label->setTextLocked(true);
