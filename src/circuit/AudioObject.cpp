@@ -242,7 +242,7 @@ void AM_AudioObject::randomizeParameters(float amountPercent) {
     for (int i = 0; i < numParameters; ++i) {
         const int index = owner->findParameterIndex(objectIndex, i);
         const AM_ParamInfo* info = index < 0 ? nullptr : owner->getParameterInfo(index, false);
-        if (!info || info->has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved) || !isRandomized(i))
+        if (!info || info->has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_Instance) || !isRandomized(i))
             continue;
         float value = owner->getParameterValue(index, false);
         if (info->kind() == AM_Param_Continuous) {

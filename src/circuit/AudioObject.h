@@ -72,7 +72,8 @@ public:
     /// type: 0 release, 1 start, 2 steal, 3 continued start
     virtual void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {}
     virtual void randomizeParameters(float amountPercent);
-    virtual bool isRandomized(int index) { return true; } // besides hidden and unsaved parameters
+    /// Hidden and unsaved parameters and instance settings never are.
+    virtual bool isRandomized(int index) { return true; }
 
     // A watcher sees modules run: asked before, told after, when it answered true.
     virtual bool wantsToWatch(AM_AudioObject* module, int lastValue) { return false; }

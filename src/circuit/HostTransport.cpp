@@ -20,11 +20,12 @@ void updateTransport(AM_ProcessContext& context, AM_HostTransport transport) {
     context.tempo = transport.tempo;
     context.barLength = static_cast<float>(transport.numerator) * 4.0f / static_cast<float>(transport.denominator);
     setCurrentQuarter(context, transport.quarter, transport.barStart);
-    context.barStart = transport.barStart;
 }
 
 void setCurrentQuarter(AM_ProcessContext& context, double inQuarter, double barStart) {
     context.barStart = barStart;
+    if (!(context.barLength > 0))
+        context.barLength = 4;
     const bool moved = inQuarter < context.lastQuarter || inQuarter > context.lastQuarter;
     if (!moved) {
         context.transportRunning = 0;
@@ -34,8 +35,6 @@ void setCurrentQuarter(AM_ProcessContext& context, double inQuarter, double barS
 
     context.lastQuarter = context.songPosition = inQuarter;
     context.transportRunning = 1;
-    if (!(context.barLength > 0))
-        context.barLength = 4;
     constexpr int mostSteps = 100000;
     int steps = 0;
     while (context.barStart > inQuarter) {

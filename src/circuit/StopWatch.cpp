@@ -48,8 +48,8 @@ void AM_StopWatch::addToAverage(int64_t elapsed, int frames, double sampleRate) 
     ring[ringIndex] = {elapsed, frames};
     sum.elapsed += elapsed;
     sum.frames += frames;
-    const int64_t microsecondsPerFrame = sum.elapsed / (sum.frames * 1000);
-    cpuLoad = static_cast<double>(microsecondsPerFrame) * (sampleRate * 100) * 0.000001;
+    const double soundNanoseconds = static_cast<double>(sum.frames) / sampleRate * 1e9;
+    cpuLoad = static_cast<double>(sum.elapsed) / soundNanoseconds * 100;
     maxCpuLoad = std::max(maxCpuLoad, cpuLoad);
 }
 

@@ -200,7 +200,7 @@ private:
         float* outputs[k_MaxHostChannels];
         int outputRows[k_MaxHostChannels]; // by host output; -1 when the engine doesn't feed it
         int numOutputs;
-        bool mono; // the only output is the sum of the rows 0 and 1
+        bool mono; // outputs get the sum of the rows 0 and 1
     };
     /// Sound on its way between host blocks and whole chunks. What waits for output and what waits for
     /// rendering always make one chunk together, so the engine's delay never changes.
@@ -259,6 +259,7 @@ private:
     void clearLatencyBuffers();
     bool prepareCleanStart();
     bool readState(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope);
+    bool hasOneOutput() const; // of a stereo engine
     Block connectStereo() const;
     Block connectArranged(int channels) const;
     void arrangeChannels();

@@ -143,6 +143,7 @@ void AM_AudioMan::arrangePair(int first) {
 AM_AudioMan::Block AM_AudioMan::connectArranged(int channels) const {
     Block block = {};
     block.numInputs = block.numOutputs = channels;
+    block.mono = channels > 1 && *std::max_element(arrangement.outputs.begin(), arrangement.outputs.end()) == 0;
     for (int i = 0; i < channels; ++i) {
         block.inputs[i] = arrangement.inputs[i] < 0 ? nullptr : context->inputs[arrangement.inputs[i]];
         block.outputRows[i] = arrangement.outputs[i];

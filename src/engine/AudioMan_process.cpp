@@ -123,7 +123,7 @@ void AM_AudioMan::renderBlock(int channels) {
     latencyBufferInUse = buffered;
 
     const int stateLoads = stateLoadCounter;
-    if (buffered && channels <= 2) {
+    if (channels <= 2 && (buffered || hasOneOutput())) {
         renderSubBlocks(connectStereo(), buffered);
     } else {
         arrangeChannels();
@@ -150,6 +150,10 @@ void AM_AudioMan::clearLatencyBuffers() {
     pendingOutputFrames = 0;
 }
 
+bool AM_AudioMan::hasOneOutput() const {
+    return !context->outputs[1] || context->outputs[1] == context->outputs[0];
+}
+
 AM_AudioMan::Block AM_AudioMan::connectStereo() const {
     Block block = {};
     block.numInputs = k_StereoInputRows;
@@ -164,7 +168,7 @@ AM_AudioMan::Block AM_AudioMan::connectStereo() const {
     block.outputs[0] = context->outputs[0];
     block.outputs[1] = context->outputs[1];
     block.outputRows[1] = 1;
-    block.mono = !context->outputs[1] || context->outputs[1] == context->outputs[0];
+    block.mono = hasOneOutput();
     block.numOutputs = block.mono ? 1 : 2;
     return block;
 }

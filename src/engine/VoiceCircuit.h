@@ -63,6 +63,7 @@ public:
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void* getParameterPointer(int index) override;
     void parameterChanged(int index, float& value, float sampleRate) override;
+    bool isRandomized(int index) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override;
     void getModulationOutputName(int output, AM_ModSourceRecord& record) override;

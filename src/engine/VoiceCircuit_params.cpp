@@ -344,6 +344,12 @@ void AM_VoiceCircuitMin::applyMode() {
     noteScheduler.reset();
 }
 
+/// Not the keys of the on-screen keyboard: nobody would release them.
+bool AM_VoiceCircuitMin::isRandomized(int index) {
+    const int own = index - getNumCircuitParams();
+    return own != k_RemoteNote && own != k_RemoteVelocity;
+}
+
 void AM_VoiceCircuitMin::parameterChanged(int index, float& value, float sampleRate) {
     const int own = index - getNumCircuitParams();
     if (own < 0) {

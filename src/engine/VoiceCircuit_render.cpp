@@ -22,9 +22,10 @@ Ramp advanceGlide(float& progress, float from, float target, float length, bool 
                   float secondsPerFrame) {
     if (progress >= 1)
         return {target, 0};
+    constexpr float slowest = 4; // seconds, for the whole way or an octave
     constexpr float octaves = 64 / 12.0f;
     const float distance = target - from;
-    float rate = chunks * secondsPerFrame / (length * length * length);
+    float rate = k_FramesPerChunk * secondsPerFrame / (slowest * length * length * length); // per chunk
     if (byRate && distance != 0)
         rate /= std::fabs(distance) * octaves;
     const float start = distance * progress + from;

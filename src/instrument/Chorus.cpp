@@ -1,10 +1,10 @@
 #include "instrument/Chorus.h"
 
 #include "circuit/EngineServices.h"
-#include "instrument/DelayLine.h"
 #include "instrument/ParameterTable.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -21,6 +21,14 @@ AM_ParamInfo table[] = {
 // clang-format on
 
 constexpr double secondsForBothLines = 0.4;
+
+/// As set up to 95 %. The rest stays so far below 100 % that echoes end and no offset piles up.
+float getFeedback(float percent) {
+    constexpr float asSet = 0.95f, most = 0.98f;
+    const float feedback = percent / 100;
+    const float excess = std::fabs(feedback) - asSet;
+    return excess > 0 ? std::copysign(asSet + excess * (most - asSet) / (1 - asSet), feedback) : feedback;
+}
 
 } // namespace
 
@@ -44,6 +52,7 @@ void AM_Chorus::prepare() {
         state.lines = buffers[instance].data();
         state.length = size / 2 - 4; // the first position stands once more behind the last one
         state.write = 0;
+        state.ramps = {};
     }
 }
 
@@ -55,8 +64,9 @@ void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
     const float depth = p.depth / 100 * center * 0.75f;
     const float speed = p.speed / 100;
     const float sweep = depth * 2 / ((7 * speed * speed + 1) * sampleRate);
-    const float feedback = p.feedback / 100;
-    const float mix = p.mix / 100;
+    const float feedback = getFeedback(p.feedback);
+    const int frames = numChunks * k_FramesPerChunk;
+    const float mixStep = state.ramps.start(p.mix / 100, frames, entry);
     const int distance = static_cast<int>(center);
 
     if (state.offset > depth) {
@@ -83,7 +93,7 @@ void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
         return position >= length ? position - length : position < 0 ? position + length : position;
     };
 
-    for (int frame = 0; frame < numChunks * k_FramesPerChunk; frame++) {
+    for (int frame = 0; frame < frames; frame++) {
         state.fraction += sweep;
         if (state.fraction >= 1) {
             state.fraction -= 1;
@@ -97,15 +107,18 @@ void AM_Chorus::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
         const float farEcho = (1 - g) * leaving[b + 1] + g * leaving[b];
 
         const float nearInput = in[0][frame], farInput = in[1][frame];
-        nearing[state.write] = toLine(nearInput + feedback * nearEcho);
-        leaving[state.write] = toLine(farInput + feedback * farEcho);
+        nearing[state.write] = toLine(state.ramps.input * nearInput + feedback * nearEcho);
+        leaving[state.write] = toLine(state.ramps.input * farInput + feedback * farEcho);
         if (state.write >= state.length) {
             nearing[0] = nearing[state.write];
             leaving[0] = leaving[state.write];
             state.write = 0;
         }
+        state.ramps.input = std::min(state.ramps.input + EffectRamps::inputStep, 1.0f);
+        const float mix = state.ramps.mix += mixStep;
         out[0][frame] = nearInput * (1 - mix) + nearEcho * mix;
         out[1][frame] = farInput * (1 - mix) + farEcho * mix;
     }
+    state.ramps.mix = p.mix / 100;
     entry.getState<State>() = state;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/AudioObject.h"
+#include "instrument/DelayLine.h"
 
 #include <vector>
 
@@ -27,6 +28,7 @@ private:
         int32_t offset;  // of the read points from the centre, in frames
         float fraction;  // of a frame, on top of the offset
         int32_t swapped; // which channel nears
+        EffectRamps ramps;
     };
 
     static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);

@@ -1,7 +1,6 @@
 #include "instrument/SDelay.h"
 
 #include "circuit/EngineServices.h"
-#include "instrument/DelayLine.h"
 #include "instrument/OnePole.h"
 #include "instrument/ParameterTable.h"
 #include "model/NoteRates.h"
@@ -26,12 +25,14 @@ AM_ParamInfo table[] = {
 constexpr int lineSeconds = 3;
 constexpr int maxWriteHeads = 16;
 
+constexpr int readFadeFrames = 1024;
+
 /// Frames between writing and reading; as long as the line allows when the tempo asks for more, or for nonsense.
 int getDelay(int sync, int lineLength, const AM_ProcessContext& context) {
     const int longest = lineLength - k_FramesPerSubBlock;
     const double frames =
         context.sampleRate * 60 / (k_NoteRates[std::clamp(sync, 0, k_NumShortNoteRates - 1)] * context.tempo);
-    return frames >= 0 && frames <= longest ? static_cast<int>(frames) : longest;
+    return frames >= k_FramesPerSubBlock && frames <= longest ? static_cast<int>(frames) : longest;
 }
 
 } // namespace
@@ -70,21 +71,39 @@ void AM_SDelay::prepare() {
     state.lines = buffer.data();
     state.length = lineSeconds * sampleRate / 4 * 4;
     state.write = 0;
+    state.heads[0] = state.heads[1] = {};
+    state.ramps = {};
     state.left = state.right = {};
+}
+
+void AM_SDelay::read(const float* line, const State& state, int distance, float* out, int frames) {
+    const int position = distance > state.write ? state.write - distance + state.length : state.write - distance;
+    const int beforeEnd = std::min(frames, state.length - position);
+    std::copy_n(line, frames - beforeEnd, std::copy_n(line + position, beforeEnd, out));
 }
 
 void AM_SDelay::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     const Parameters& p = entry.getParameters<Parameters>();
-    const State& state = entry.getState<State>();
+    State& state = entry.getState<State>();
+    const int frames = numChunks * k_FramesPerChunk;
+    state.ramps.start(p.mix / 100, frames, entry); // the write head, which goes on with them, has no switch
     for (int side = 0; side < 2; side++) {
         const float* line = state.lines + side * state.length;
-        int position = state.write - getDelay(side ? p.syncRight : p.syncLeft, state.length, context);
-        if (position < 0)
-            position += state.length;
+        ReadHead& head = state.heads[side];
+        const int distance = getDelay(side ? p.syncRight : p.syncLeft, state.length, context);
+        if (distance != head.distance && head.fade == 0)
+            head = {distance, head.distance, head.distance ? readFadeFrames : 0};
+
         float* out = context.getBusRow(entry.outputChannel + side) + firstChunk * k_FramesPerChunk;
-        const int frames = numChunks * k_FramesPerChunk;
-        const int beforeEnd = std::min(frames, state.length - position);
-        std::copy_n(line, frames - beforeEnd, std::copy_n(line + position, beforeEnd, out));
+        read(line, state, head.distance, out, frames);
+        if (head.fade == 0)
+            continue;
+        float previous[k_FramesPerSubBlock];
+        read(line, state, head.previousDistance, previous, frames);
+        for (int i = 0; i < frames; i++) {
+            const float left = static_cast<float>(--head.fade) / readFadeFrames;
+            out[i] += (previous[i] - out[i]) * left * left * (3 - 2 * left); // without a corner at either end
+        }
     }
 }
 
@@ -99,7 +118,6 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
     AM_SDelay::State& stored = *static_cast<AM_SDelay::State*>(delay->getInstanceState(0));
     const VF feedback(p.feedback / 100);
     const VF crossfeed(p.crossfeed / 100);
-    const VF mix(p.mix / 100);
     const OnePole pole(1 - 126 * context.secondsPerFrameFloat);
     const auto blockDC = [&pole](AM_SDelay::Blocker& blocker, VF input) {
         return pole.run(input - takeEarlier(input, blocker.lastInput), blocker.output);
@@ -112,18 +130,22 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
     float* right = context.getBusRow(entry.outputChannel + 1) + firstFrame;
 
     AM_SDelay::State state = stored;
-    for (int frame = 0; frame < numChunks * k_FramesPerChunk; frame += 4) {
+    const int frames = numChunks * k_FramesPerChunk;
+    const VF mixStep(state.ramps.start(p.mix / 100, frames, entry));
+    VF mix = VF(state.ramps.mix) + mixStep * VF(1, 2, 3, 4);
+    VF input = VF(state.ramps.input) + VF(EffectRamps::inputStep) * VF(0, 1, 2, 3);
+    for (int frame = 0; frame < frames; frame += 4) {
         // Back to 1 within seconds, down at once while the lines run hot
-        const bool hot = state.level > 1 && state.gain > 1 / state.level;
-        const float gainStep =
-            (hot ? (1 / state.level - state.gain) * 0.01f : 0) - (state.gain - 1) * 0.5f * context.secondsPerFrameFloat;
+        const float excess = std::max(1 - 1 / state.level, 0.0f);
+        const float gainStep = -excess * state.gain * 0.01f - (state.gain - 1) * 0.5f * context.secondsPerFrameFloat;
         const VF gain = VF(state.gain) + VF(gainStep) * VF(1, 2, 3, 4);
         state.gain += 4 * gainStep;
 
         const VF dl = vf_load(delayedLeft + frame), dr = vf_load(delayedRight + frame);
         const VF vl = vf_load(left + frame), vr = vf_load(right + frame);
-        const VF l = blockDC(state.left, toLine((dl * feedback + vl + dr * crossfeed) * gain));
-        const VF r = blockDC(state.right, toLine((dr * feedback + vr + dl * crossfeed) * gain));
+        const VF heard = vf_min(input, vf_one);
+        const VF l = blockDC(state.left, toLimitedLine((dl * feedback + vl * heard + dr * crossfeed) * gain));
+        const VF r = blockDC(state.right, toLimitedLine((dr * feedback + vr * heard + dl * crossfeed) * gain));
         vf_store(state.lines + state.write, l);
         vf_store(state.lines + state.length + state.write, r);
         state.write += 4;
@@ -131,10 +153,14 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
             state.write = 0;
         vf_store(left + frame, vl * (vf_one - mix) + dl * mix);
         vf_store(right + frame, vr * (vf_one - mix) + dr * mix);
+        mix += vf_four * mixStep;
+        input += VF(4 * EffectRamps::inputStep);
 
         const VF squares = l * l + r * r;
         state.level = (std::sqrt((squares[0] + squares[1] + squares[2] + squares[3]) / 6) * 1.33f + state.level) / 2;
     }
+    state.ramps.mix = p.mix / 100;
+    state.ramps.input = std::min(input[0], 1.0f);
     stored = state;
     p.led = state.gain < 0.25f ? 10 : state.gain < 0.75f ? 9 : 8 * state.level;
 }

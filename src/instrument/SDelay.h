@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/AudioObject.h"
+#include "instrument/DelayLine.h"
 
 #include <vector>
 
@@ -35,16 +36,25 @@ private:
     struct Blocker {
         float lastInput, output;
     };
+    /// Where a line is read. A new place fades in over the old one.
+    struct ReadHead {
+        int32_t distance; // frames behind the write position, 0 before the first call
+        int32_t previousDistance;
+        int32_t fade; // frames until the old place is silent
+    };
     struct State {
         float* lines;   // left, then right; null before prepare
         int32_t length; // of one line; always whole groups of 4, as is the position
         int32_t write;
+        ReadHead heads[2];
+        EffectRamps ramps;
         Blocker left, right;
         float level; // of what goes into the lines
         float gain;  // falls while the level is above 1
     };
 
     static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    static void read(const float* line, const State& state, int distance, float* out, int frames);
 
     std::vector<float> buffer;
     std::vector<AM_AudioObject*> writeHeads;

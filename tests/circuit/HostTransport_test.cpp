@@ -65,5 +65,8 @@ BOOST_AUTO_TEST_CASE(whatever_the_host_says_the_music_has_a_tempo_and_bars) {
 
     AM_ProcessContext context{};
     updateTransport(context, {120, 4, 4, 9.5, 12});
-    BOOST_TEST(context.barStart == 12); // the host's word holds
+    BOOST_TEST(context.barStart == 8);
+    context.songPosition = 13; // while the host stands
+    updateTransport(context, {120, 4, 4, 9.5, 8});
+    BOOST_TEST(context.barStart == 12);
 }

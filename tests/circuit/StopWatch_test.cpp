@@ -39,6 +39,15 @@ BOOST_AUTO_TEST_CASE(load_is_an_average_over_the_last_64000_frames) {
     BOOST_TEST(watch.getMaxCpuLoad() >= load);
 }
 
+BOOST_AUTO_TEST_CASE(a_small_load_shows) {
+    AM_StopWatch watch(nullptr, "watch: watch");
+    watch.measure(AM_StopWatch::Start, 44100, sampleRate);
+    sleep(1);
+    watch.measure(AM_StopWatch::Stop, 44100, sampleRate);
+    BOOST_TEST(watch.getCpuLoad() >= 0.1);
+    BOOST_TEST(watch.getCpuLoad() < 4);
+}
+
 BOOST_AUTO_TEST_CASE(partners_drive_the_last_watch) {
     AM_StopWatch last(nullptr, "last"), first(nullptr, "first", AM_StopWatch::Start, &last);
     CapturedLog log;

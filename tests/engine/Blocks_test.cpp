@@ -79,14 +79,16 @@ BOOST_AUTO_TEST_CASE(without_it_whole_chunks_pass_at_once_until_another_block_sw
 }
 
 BOOST_AUTO_TEST_CASE(one_output_gets_both_channels_at_half_gain) {
-    for (bool sameBuffer : {false, true}) {
-        TestEngine engine(2, true);
-        std::vector<float> left(100, 0.5f), right(100, 0.25f), output(100);
-        float* inputs[] = {left.data(), right.data()};
-        float* outputs[] = {output.data(), sameBuffer ? output.data() : nullptr};
-        engine.render(100, inputs, outputs); // the gain moves to its half
-        engine.render(100, inputs, outputs);
-        BOOST_TEST(output[99] == -0.375f, boost::test_tools::tolerance(1e-5f));
+    for (bool latencyBuffer : {true, false}) {
+        for (bool sameBuffer : {false, true}) {
+            TestEngine engine(2, latencyBuffer);
+            std::vector<float> left(96, 0.5f), right(96, 0.25f), output(96);
+            float* inputs[] = {left.data(), right.data()};
+            float* outputs[] = {output.data(), sameBuffer ? output.data() : nullptr};
+            engine.render(96, inputs, outputs); // the gain moves to its half
+            engine.render(96, inputs, outputs);
+            BOOST_TEST(output[95] == -0.375f, boost::test_tools::tolerance(1e-5f));
+        }
     }
 }
 

@@ -242,6 +242,20 @@ BOOST_AUTO_TEST_CASE(glides) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_glide_takes_its_time_whatever_the_length_of_calls) {
+    for (int chunks : {1, 2, 4}) {
+        VoiceEngine engine("Porta=50");
+        engine.play("+60 |20 +72");
+        const auto renderSeconds = [&](float seconds) {
+            for (int call = 0; call < seconds * 44100 / (chunks * k_FramesPerChunk); call++)
+                engine.render(0, chunks);
+            return getSource(engine, KeyFollow)[chunks * k_ValuesPerChunk - 1];
+        };
+        BOOST_TEST(std::fabs(renderSeconds(0.25f) - 2 / 64.0f) < 0.002f, chunks << " chunks");
+        BOOST_TEST(renderSeconds(0.26f) == 8 / 64.0f, chunks << " chunks");
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_glide_can_change_its_mind) {
     for (const char* setUp : {"Mode=2 Porta=100", "Mode=2 Porta=100 Prior=2", "Porta=100"}) {
         VoiceEngine engine(setUp);

@@ -2,13 +2,17 @@
 
 #include "foundation/Memory.h"
 #include "foundation/WideString.h"
+#include "platform/System.h"
 #include "support/CapturedLog.h"
 #include "support/Sandbox.h"
 
 #include <boost/test/unit_test.hpp>
 
 #include <limits>
+#include <sys/ptrace.h>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -168,6 +172,20 @@ BOOST_AUTO_TEST_CASE(assertions) {
     BOOST_CHECK_EQUAL(thrown, place + "\"percent % 5\"");
     BOOST_CHECK_EQUAL(log.take(), thrown + "\n");
     BOOST_CHECK_NO_THROW(AM_ASSERT(percent));
+}
+
+BOOST_AUTO_TEST_CASE(a_break_ends_nobody) {
+    const pid_t child = fork();
+    if (child == 0) {
+        ptrace(PTRACE_TRACEME);
+        platform::debuggerBreak();
+        _exit(7);
+    }
+    int status = 0, stops = 0;
+    while (waitpid(child, &status, 0) == child && WIFSTOPPED(status) && ++stops)
+        ptrace(PTRACE_CONT, child, nullptr, WSTOPSIG(status)); // as a tracer that only listens
+    BOOST_TEST(stops == 1);
+    BOOST_TEST((WIFEXITED(status) && WEXITSTATUS(status) == 7));
 }
 
 BOOST_AUTO_TEST_SUITE_END()

@@ -3,6 +3,9 @@
 #include "instrument/SDelay.h"
 #include "support/SmallEngine.h"
 
+#include <functional>
+#include <numbers>
+
 namespace {
 
 /// Chorus and delay alone, channels as in the instrument.
@@ -21,12 +24,29 @@ struct Effects : SmallEngine {
 
     /// Feeds the left channel clicks of height 1 at these frames.
     Sound run(const std::vector<int>& clicks, int frames) {
+        return run(frames, [&](int channel, int frame) {
+            return channel == 0 && std::find(clicks.begin(), clicks.end(), frame) != clicks.end() ? 1.0f : 0.0f;
+        });
+    }
+    /// Feeds both channels a tone of 97 Hz, which goes on with the next call.
+    Sound hum(int frames, const std::function<void(int call)>& beforeCall = nullptr) {
+        const auto tone = [this](int, int frame) {
+            return static_cast<float>(0.5 * std::sin(2 * std::numbers::pi * 97 / 44100 * (hummed + frame)));
+        };
+        const Sound sound = run(frames, tone, beforeCall);
+        hummed += static_cast<int>(sound[0].size());
+        return sound;
+    }
+    Sound run(int frames, const std::function<float(int channel, int frame)>& input,
+              const std::function<void(int call)>& beforeCall = nullptr) {
         Sound sound;
         for (int first = 0; first < frames; first += k_FramesPerSubBlock) {
+            if (beforeCall)
+                beforeCall(first / k_FramesPerSubBlock);
             std::fill_n(context.mainBus, 6 * k_FramesPerSubBlock, 0.0f);
-            for (int click : clicks)
-                if (click >= first && click < first + k_FramesPerSubBlock)
-                    context.mainBus[click - first] = 1;
+            for (int frame = 0; frame < k_FramesPerSubBlock; frame++)
+                for (int channel = 0; channel < 2; channel++)
+                    context.getBusRow(channel)[frame] = input(channel, first + frame);
             render(0, 4);
             for (int channel = 0; channel < 2; channel++)
                 sound[channel].insert(sound[channel].end(), context.getBusRow(channel),
@@ -34,7 +54,27 @@ struct Effects : SmallEngine {
         }
         return sound;
     }
+
+private:
+    int hummed = 0;
 };
+
+float getPeak(const Sound& sound) {
+    float peak = 0;
+    for (const auto& channel : sound)
+        for (float sample : channel)
+            peak = std::isfinite(sample) ? std::max(peak, std::fabs(sample)) : INFINITY;
+    return peak;
+}
+
+/// How far the sound leaves a straight line within three frames: little for a low tone, all of it for a step.
+float getLargestBend(const Sound& sound) {
+    float bend = 0;
+    for (const auto& channel : sound)
+        for (std::size_t i = 2; i < channel.size(); i++)
+            bend = std::max(bend, std::fabs(channel[i] - 2 * channel[i - 1] + channel[i - 2]));
+    return bend;
+}
 
 struct Echo {
     int frame;
@@ -122,6 +162,67 @@ BOOST_AUTO_TEST_CASE(repeat_with_feedback) {
     const Sound sound = effects.run({0}, 2 * second);
     BOOST_TEST(sound[0][22050] == 1, boost::test_tools::tolerance(0.01f));
     BOOST_TEST(sound[0][44100] == 0.5f, boost::test_tools::tolerance(0.01f));
+}
+
+BOOST_AUTO_TEST_CASE(of_the_chorus_end_with_every_setting) {
+    for (float feedback : {-100.0f, 95.0f, 100.0f})
+        for (float center : {0.0f, 100.0f})
+            for (float depth : {0.0f, 100.0f}) {
+                Effects effects;
+                effects.set("Chrs", "Mix", 100);
+                effects.set("Chrs", "FeeB", feedback);
+                effects.set("Chrs", "Cent", center);
+                effects.set("Chrs", "Dpth", depth);
+                effects.run(second, [](int, int) { return 0.1f; }); // an offset
+                effects.run({}, 12 * second);
+                BOOST_TEST(getPeak(effects.run({}, 64)) < 1e-5f, feedback << ' ' << center << ' ' << depth);
+            }
+}
+
+BOOST_AUTO_TEST_CASE(of_the_delay_stay_near_full_scale) {
+    for (float crossfeed : {0.0f, 100.0f})
+        for (bool isHum : {false, true}) {
+            Effects effects;
+            effects.run({}, warmUp);
+            effects.set("Dly1", "Mix", 100);
+            effects.set("Dly1", "FeeB", 100);
+            effects.set("Dly1", "CrsB", crossfeed);
+            effects.set("Dly1", "SncL", 3);
+            isHum ? effects.hum(20 * second) : effects.run({0, 1000}, 20 * second);
+            const Sound sound = effects.run({}, 3 * second);
+            BOOST_TEST(getPeak(sound) < 1.5f);
+            BOOST_TEST(getPeak(sound) > 0.5f);
+        }
+}
+
+/// While a low tone sounds, whatever is turned or switched.
+BOOST_AUTO_TEST_CASE(never_click) {
+    const struct {
+        const char* name;
+        const char* module;
+        void (*act)(Effects& effects, int call);
+    } cases[] = {
+        {"nothing", "Dly1", [](Effects&, int) {}},
+        {"chorus mix", "Chrs", [](Effects& e, int call) { e.set("Chrs", "Mix", std::min(2.0f * call, 100.0f)); }},
+        {"delay mix", "Dly1", [](Effects& e, int call) { e.set("Dly1", "Mix", std::min(2.0f * call, 100.0f)); }},
+        {"tempo", "Dly1", [](Effects& e, int call) { e.context.tempo = call < 100 ? 120 : 97; }},
+        {"tempo ramp", "Dly1", [](Effects& e, int call) { e.context.tempo = 120 + 0.1 * std::min(call, 500); }},
+        {"sync", "Dly1", [](Effects& e, int call) { e.set("Dly1", "SncL", call < 100 ? 4 : 3); }},
+        {"chorus on", "Chrs", [](Effects& e, int call) { e.set("main", "#Chrs", call >= 100); }},
+        {"delay on", "Dly1", [](Effects& e, int call) { e.set("main", "#Dly1", call >= 100); }},
+    };
+    for (const auto& [name, module, act] : cases) {
+        Effects effects;
+        effects.run({}, warmUp);
+        effects.set("Chrs", "Dpth", 0);
+        effects.set(module, "Mix", 100);
+        if (std::string(name).ends_with("on"))
+            act(effects, 0);
+        effects.hum(2 * second, [&, act = act](int) { act(effects, 0); });
+        const Sound sound = effects.hum(2 * second, [&, act = act](int call) { act(effects, call); });
+        keepSound(sound);
+        BOOST_TEST(getLargestBend(sound) < 0.002f, name << ": " << getLargestBend(sound));
+    }
 }
 
 /// A centre or depth that shrinks while the sweep is far out must not lead past the newest sample, to the oldest ones.

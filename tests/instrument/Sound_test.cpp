@@ -126,6 +126,27 @@ BOOST_AUTO_TEST_CASE(sound_at_the_same_pitch_at_any_rate) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(do_not_begin_by_chance) {
+    Player player;
+    const auto getInstanceSettings = [&] {
+        std::vector<float> values;
+        for (int i = 0; i < player.engine.getNumParameters(); ++i)
+            if (player.engine.getParameterInfo(i, false)->has(AM_ParamFlag_Instance))
+                values.push_back(player.engine.getParameterValue(i, false));
+        return values;
+    };
+    const std::vector<float> settings = getInstanceSettings();
+    const float cutoff = player.get("VCF0", "Cut");
+    player.set("main:RnDm=100");
+    for (int i = 0; i < 10; ++i) {
+        player.set("main:RnDmB=1 main:RnDmB=0");
+        BOOST_TEST(player.get("VCF0", "Cut") != cutoff);
+        BOOST_TEST((getInstanceSettings() == settings));
+        const Sound sound = player.render(0.1);
+        BOOST_TEST(sound[0] == std::vector<float>(sound[0].size()));
+    }
+}
+
 /// With "single" all voices swing together, from the first key after silence on.
 BOOST_AUTO_TEST_CASE(can_share_an_lfo) {
     Player player;

@@ -11,6 +11,7 @@
 #include <link.h>
 #include <locale.h>
 #include <memory>
+#include <mutex>
 #include <type_traits>
 
 namespace platform {
@@ -59,8 +60,16 @@ void debuggerBreak() {
     for (std::string line; std::getline(status, line);)
         if (sscanf(line.c_str(), "TracerPid: %d", &tracer) == 1)
             break;
-    if (tracer)
-        raise(SIGTRAP);
+    if (!tracer)
+        return;
+    // A tracer that is no debugger lets the signal pass, and without a handler it would end the process.
+    static constinit std::mutex lock;
+    const std::lock_guard guard(lock);
+    struct sigaction goOn = {}, before;
+    goOn.sa_handler = [](int) {};
+    sigaction(SIGTRAP, &goOn, &before);
+    raise(SIGTRAP);
+    sigaction(SIGTRAP, &before, nullptr);
 }
 
 int64_t microseconds() {
