@@ -43,6 +43,8 @@ inline AM_ViewControl& showControl(EditorFixture& editor, std::string_view type,
     editor.viewMan().clearSetup();
     editor.viewMan().flushUndoHistory();
     editor.addSkin(getSkinWith(type) + lines);
+    if (!editor.viewMan().findControl("C"))
+        throw std::runtime_error("skins can't name a " + std::string(type));
     return editor.find("C");
 }
 
@@ -65,6 +67,7 @@ inline void makeGesture(EditorFixture& editor, std::string_view gesture) {
     else if (name == "type") {
         editor.viewMan().setKeyControlEnabled(true);
         editor.click("C");
+        editor.viewMan().endInput(); // a menu would take the keys
         editor.tick();
         editor.takeHostLog();
         editor.viewMan().flushUndoHistory();
@@ -143,6 +146,8 @@ inline void useControl(EditorFixture& editor) {
     editor.tick(2);
     for (const char* const gesture :
          {"drag 7 -30", "fine 3000 5", "wheel 2", "wheel -9", "double", "click", "menu", "type 1.5", "type sa"}) {
+        if (!editor.viewMan().findControl("C"))
+            return; // it has offered another skin
         makeGesture(editor, gesture);
         editor.viewMan().endInput(); // menus and dialogs
     }
