@@ -10,6 +10,14 @@ static const ControlType k_Types[] = {
     {"Meter"},         {"LayerSelector"},
     {"InfoDisplay"},   {"GSwitch"},
     {"FaderBox16"},    {"Display"},
+    {"KeyboardV2"},
+    {"ControlLink"},
+    {"MultiKnob"},
+    {"Radio/Buttongroup"},
+    {"RadiusDial"},
+    {"Rec_Knob"},
+    {"Scale4"},
+    {"SnapshotDial"},
 };
 
 // Cut goes from 0 to 150, its default is 150.
