@@ -15,6 +15,7 @@ constexpr float k_FieldLineHeight = 15, k_FieldPadding = 4;
 constexpr float k_ButtonHeight = 20, k_ButtonGap = 8, k_ButtonPadding = 12, k_MinButtonWidth = 64;
 constexpr float k_Width = 280;
 constexpr int k_BlinkTicks = 20; // half a second
+constexpr int k_DoubleClickTicks = 20;
 
 } // namespace
 
@@ -127,10 +128,17 @@ bool Dialog::mouseDown(AM_Point point, int) {
     pressedButton = findButton(point);
     isPressInside = pressedButton >= 0;
     if (content.field && getFieldBounds().contains(point)) {
-        isSelecting = true;
-        content.field->setCaret(getTextPosition(point), false);
+        const size_t position = getTextPosition(point);
+        const bool isDouble = lastPress == point && ticks - lastPressTick <= k_DoubleClickTicks;
+        isSelecting = !isDouble;
+        if (isDouble)
+            content.field->selectWord(position);
+        else
+            content.field->setCaret(position, false);
         showCaret();
     }
+    lastPress = point;
+    lastPressTick = ticks;
     redraw();
     return true;
 }
@@ -158,7 +166,9 @@ void Dialog::mouseUp(AM_Point point) {
         finish(content.buttons[button].answer);
 }
 
-bool Dialog::mouseWheel(AM_Point, float steps) {
+bool Dialog::mouseWheel(AM_Point point, float steps) {
+    if (!bounds.contains(point))
+        return content.isModal;
     if (content.field && content.fieldLines > 1) {
         const AM_Rect area = getFieldBounds();
         const size_t count = content.field->layout(area.width - 2 * k_FieldPadding, getMeasure()).size();
@@ -196,6 +206,7 @@ void Dialog::clipboardText(std::string_view text) {
 }
 
 void Dialog::tick() {
+    ++ticks;
     if (!content.field || ++blinkTicks % k_BlinkTicks != 0)
         return;
     const AM_Rect field = getFieldBounds();

@@ -68,5 +68,8 @@ private:
     bool isPressInside = false; // the pointer is on the pressed button
     bool isSelecting = false;   // a drag in the field
     int blinkTicks = 0;
+    int ticks = 0; // since it opened
+    AM_Point lastPress = {-1, -1};
+    int lastPressTick = 0;
     bool done = false;
 };

@@ -105,7 +105,7 @@ bool OverlayStack::mouseUp(AM_Point point) {
 
 bool OverlayStack::mouseWheel(AM_Point point, float steps) {
     const auto wheel = [&](Overlay& open) { return open.mouseWheel(point, steps); };
-    return pass(menu.get(), wheel) || (dialog && dialog->getBounds().contains(point) && pass(dialog.get(), wheel));
+    return pass(menu.get(), wheel) || pass(dialog.get(), wheel);
 }
 
 bool OverlayStack::keyDown(const platform::KeyPress& press) {

@@ -93,6 +93,7 @@ void AM_ViewControl_StateUndo::apply(const State& state) const {
     AM_View_Interface& interface = *viewMan->getInterface();
     interface.setStateInfo(state.text);
     interface.setPresetDisplayName(state.displayName, state.extension);
+    viewMan->announcePresetName();
     viewMan->requestInterfaceUpdate();
 }
 

@@ -15,6 +15,7 @@ struct TextControl final : AM_ViewControl {
         ++presses;
         return false;
     }
+    void mouseWheel(int, int) override { ++presses; }
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override {
         if (message == AM_Message_TextInputEnded)
             log += AM_STD::formatText("%d:%s;", value, static_cast<const char*>(data));
@@ -86,11 +87,17 @@ BOOST_FIXTURE_TEST_CASE(one_at_a_time, Editor) {
     type("x");
     ask("second");
     BOOST_TEST(take() == "5:first;"); // as after Cancel
-    click(AM_Point{20, 20});          // the editor stays usable meanwhile
-    click(AM_Point{610, 290});        // inside the panel, which is kept inside the editor
+    click(AM_Point{20, 20});   // the editor stays usable meanwhile
+    click(AM_Point{610, 310}); // inside the panel, which stands on the control
+    BOOST_TEST(control->presses == 0);
     BOOST_TEST(isOpen());
     viewMan().abortTextInput();
     BOOST_TEST(take() == "5:second;");
+
+    ask("one two");
+    doubleClick(AM_Point{545, 335}); // on the first word
+    type("three\n");
+    BOOST_TEST(take() == "5:three two;");
 
     // A control that goes takes its question along.
     ask("third");
@@ -112,6 +119,9 @@ BOOST_FIXTURE_TEST_CASE(questions, Editor) {
     askAgain();
     click("P"); // nothing else works until it is answered
     click(on("P", 0.01f, 0.01f));
+    click(AM_Point{610, 310});
+    wheel(AM_Point{610, 310}, 1);
+    BOOST_TEST(control->presses == 0);
     BOOST_TEST(isOpen());
     BOOST_TEST(answer == -1);
     key(KeyReturn);

@@ -1,4 +1,5 @@
 #include "engine/PreferencesAudio.h"
+#include "support/CapturedLog.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -37,6 +38,49 @@ BOOST_AUTO_TEST_CASE(skins_to_choose) {
     BOOST_TEST(list[0].key == "DefaultSkin");
     BOOST_TEST(list[0].choices.size() == 10);
     BOOST_TEST(list[0].defaultValue == list[0].choices[0]);
+}
+
+BOOST_AUTO_TEST_CASE(chosen_skin) {
+    EditorFixture editor(pane);
+    for (const char* name : {"One", "Two"}) {
+        editor.write(editor.data / "Data/Scripts" / (std::string(name) + ".txt"),
+                     std::string("CONTROL type='Pane' name='") + name + "' bounds='0 0 300 200' parent='root'\n");
+        editor.viewMan().addScript(std::string(name) + ".txt", name, 0, false);
+    }
+    editor.viewMan().readDefaultSkin(); // with two skins there is a choice
+    AM_IPreferencesStorage& storage = editor.viewMan().getPreferencesStorage();
+    storage.setPreference("AllViews", "DefaultSkin", "Two", 0, 1, true);
+    BOOST_TEST(!editor.viewMan().findControl("Two"));
+    editor.tick();
+    BOOST_TEST(editor.viewMan().findControl("Two"));
+    BOOST_TEST(editor.getText("PCore:GFile") == "Two");
+    storage.setPreference("AllViews", "DefaultSkin", "Three", 0, 1, true);
+    editor.tick();
+    BOOST_TEST(editor.viewMan().findControl("Two"));
+}
+
+/// Images are read anew when the gamma is another one, and only then.
+BOOST_AUTO_TEST_CASE(gamma) {
+    EditorFixture first, second;
+    const auto countReloads = [](auto&& change) {
+        CapturedLog log;
+        change();
+        const std::string text = log.take();
+        int count = 0;
+        for (size_t at = text.find("RELOAD INITIATED"); at != text.npos; at = text.find("RELOAD INITIATED", at + 1))
+            ++count;
+        return count;
+    };
+    const auto set = [&](const char* value) {
+        return countReloads([&] {
+            first.viewMan().getPreferencesStorage().setPreference("AllViews", "Graphics Gamma", value, 0, 1, true);
+        });
+    };
+    BOOST_TEST(set("neutral") == 0);
+    BOOST_TEST(set("darker") == 2); // in both editors
+    BOOST_TEST(set("darker") == 0);
+    BOOST_TEST(countReloads([&] { first.viewMan().loadDefaults(); }) == 0);
+    BOOST_TEST(countReloads([&] { second.viewMan().setGraphicsGamma(1); }) == 2);
 }
 
 BOOST_AUTO_TEST_CASE(reach_the_engine_and_back) {
