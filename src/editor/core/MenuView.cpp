@@ -43,13 +43,14 @@ MenuView::MenuView(AM_ViewMan& viewMan, PopupMenu newMenu, AM_Point pointer)
 }
 
 MenuView::Column MenuView::makeColumn(int menuNumber) const {
-    Column column{menuNumber, {}, {}};
+    Column column{menuNumber, {}, {}, {}};
     float textWidth = 0, shortcutWidth = 0;
     for (size_t i = 1; i < menu.items.size(); i++) {
         const AM_MenuItem& entry = menu.items[i];
         if (entry.menu != menuNumber)
             continue;
         column.entries.push_back(static_cast<int>(i));
+        column.tops.push_back(column.contentHeight);
         column.contentHeight += heightOf(entry);
         textWidth = std::max(textWidth, OverlayStyle::measure(viewMan.getContext(), entry.text));
         if (!entry.shortcut.empty())
@@ -107,9 +108,7 @@ void MenuView::cancel() {
 // --- Where things are
 
 AM_Rect MenuView::getEntryBounds(const Column& column, int position) const {
-    float y = column.bounds.y + k_Padding - column.scroll;
-    for (int i = 0; i < position; i++)
-        y += heightOf(item(column, i));
+    const float y = column.bounds.y + k_Padding - column.scroll + column.tops[position];
     return {column.bounds.x, y, column.bounds.width, heightOf(item(column, position))};
 }
 

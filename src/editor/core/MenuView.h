@@ -28,6 +28,7 @@ private:
         int menu;
         AM_Rect bounds;
         std::vector<int> entries; // indexes of the menu's items
+        std::vector<float> tops;  // where each begins below the first one
         int highlighted = -1;     // position in entries
         float scroll = 0, contentHeight = 0;
     };

@@ -87,8 +87,8 @@ BOOST_FIXTURE_TEST_CASE(one_at_a_time, Editor) {
     type("x");
     ask("second");
     BOOST_TEST(take() == "5:first;"); // as after Cancel
-    click(AM_Point{20, 20});   // the editor stays usable meanwhile
-    click(AM_Point{610, 310}); // inside the panel, which stands on the control
+    click(AM_Point{20, 20});          // the editor stays usable meanwhile
+    click(AM_Point{610, 310});        // inside the panel, which stands on the control
     BOOST_TEST(control->presses == 0);
     BOOST_TEST(isOpen());
     viewMan().abortTextInput();

@@ -1,6 +1,7 @@
 #include "editor/core/Menu.h"
 
 #include "editor/core/Overlay.h"
+#include "editor/core/RootView.h"
 #include "foundation/Format.h"
 #include "support/EditorFixture.h"
 
@@ -212,6 +213,45 @@ BOOST_FIXTURE_TEST_CASE(commands, Editor) {
     viewMan().handleCommand(fourCharacters("mmCC"));
     const std::vector<std::string> expected = {"/tmp", "https://example.org"};
     BOOST_TEST(desktop.opened == expected, boost::test_tools::per_element());
+}
+
+BOOST_FIXTURE_TEST_CASE(commands_for_selected_controls, Editor) {
+    std::vector<AM_ViewControl*> controls;
+    for (const float x : {10, 50, 90}) {
+        auto made = std::make_unique<AM_ViewControl>(&viewMan(), AM_Rect{x, x, 20, 20});
+        controls.push_back(find("P").addControl(std::move(made), ~0u, false));
+        controls.back()->setControlFlags(AM_Control_EditMode | AM_Control_Selected);
+    }
+    viewMan().collectSelection();
+    const auto places = [&] {
+        std::string text;
+        for (const AM_ViewControl* each : controls) {
+            const AM_Rect& bounds = each->getBounds();
+            text += AM_STD::formatText("%d,%d,%d ", static_cast<int>(bounds.x), static_cast<int>(bounds.y),
+                                       static_cast<int>(bounds.width));
+        }
+        return text;
+    };
+    AM_RootView& root = *viewMan().getRootView();
+    const struct {
+        const char (&command)[5];
+        int x, y, width; // percent
+        const char* result;
+    } rows[] = {
+        {"xfrm", 5, -3, 100, "15,7,20 55,47,20 95,87,20 "}, {"xfrm", 5, 0, 200, "15,10,40 55,50,40 95,90,40 "},
+        {"alnl", 0, 0, 100, "10,10,20 10,50,20 10,90,20 "}, {"alnt", 0, 0, 100, "10,10,20 50,10,20 90,10,20 "},
+        {"zzzz", 0, 0, 100, "10,10,20 50,50,20 90,90,20 "},
+    };
+    for (const auto& row : rows) {
+        root.transformX = row.x;
+        root.transformY = row.y;
+        root.transformWidth = row.width;
+        viewMan().handleCommand(fourCharacters(row.command));
+        BOOST_TEST(places() == row.result);
+        viewMan().undo();
+        BOOST_TEST(places() == "10,10,20 50,50,20 90,90,20 ");
+        viewMan().flushUndoHistory();
+    }
 }
 
 BOOST_FIXTURE_TEST_CASE(highlighted_name, Editor) {
