@@ -70,10 +70,11 @@ void* asParent(xcb_window_t window) {
     return reinterpret_cast<void*>(static_cast<uintptr_t>(window));
 }
 
-/// An editor's window of 200 x 100 inside a host's window.
+/// An editor's window of 200 x 100 inside a frame of a host's window.
 struct Editor {
     Editor(int x, int y, TestDisplay& display = TestDisplay::shared())
-        : display(display), x(x), y(y), parent(display.createWindow(x, y, 300, 200)) {
+        : display(display), x(x), y(y), host(display.createWindow(x, y, 300, 200)),
+          parent(display.createWindow(0, 0, 300, 200, host)) {
         window = Window::create(asParent(parent), 200, 100, client);
         BOOST_REQUIRE(window);
         run();
@@ -81,7 +82,7 @@ struct Editor {
     }
     ~Editor() {
         window.reset();
-        display.destroyWindow(parent);
+        display.destroyWindow(host);
     }
     void run() {
         display.sync();
@@ -106,7 +107,7 @@ struct Editor {
 
     TestDisplay& display;
     int x, y;
-    xcb_window_t parent;
+    xcb_window_t host, parent;
     Recorder client;
     std::unique_ptr<Window> window;
 };
@@ -192,6 +193,7 @@ BOOST_AUTO_TEST_CASE(keys_arrive_after_a_press_and_unused_ones_go_back_to_the_ho
     std::vector<int> atHost;
     while (auto* event = xcb_poll_for_event(display.connection)) {
         atHost.push_back(event->response_type & 0x7F);
+        BOOST_TEST(reinterpret_cast<xcb_key_press_event_t*>(event)->event == editor.host);
         free(event);
     }
     BOOST_TEST(atHost == (std::vector<int>{XCB_KEY_PRESS, XCB_KEY_RELEASE}), boost::test_tools::per_element());

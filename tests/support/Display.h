@@ -58,11 +58,12 @@ public:
         return display;
     }
 
-    /// A host's window. Its position is on the screen.
-    xcb_window_t createWindow(int x, int y, int width, int height) {
+    /// A host's window on the screen, which listens to keys, or a frame inside it, which doesn't.
+    xcb_window_t createWindow(int x, int y, int width, int height, xcb_window_t around = XCB_NONE) {
         const xcb_window_t window = xcb_generate_id(connection);
-        const uint32_t values[] = {0x303030, XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE};
-        xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, root, x, y, width, height, 0,
+        const uint32_t keys = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+        const uint32_t values[] = {0x303030, around ? XCB_EVENT_MASK_NO_EVENT : keys};
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, around ? around : root, x, y, width, height, 0,
                           XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK,
                           values);
         xcb_map_window(connection, window);

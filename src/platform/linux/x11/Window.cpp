@@ -313,12 +313,26 @@ void X11Window::handleKeyPress(const xcb_key_press_event_t& event) {
     giveToHost(event);
 }
 
+/// The nearest window around ours that listens to keys gets it. Toolkits find their window by the event's own field, so
+/// the server can't look for it.
 void X11Window::giveToHost(xcb_key_press_event_t event) {
     const bool isPress = (event.response_type & 0x7F) == XCB_KEY_PRESS;
-    event.event = parent;
+    const uint32_t mask = isPress ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE;
     event.child = XCB_NONE;
-    xcb_send_event(connection, true, parent, isPress ? XCB_EVENT_MASK_KEY_PRESS : XCB_EVENT_MASK_KEY_RELEASE,
-                   reinterpret_cast<const char*>(&event));
+    for (event.event = parent; event.event != XCB_NONE && event.event != event.root;) {
+        const auto attributesCookie = xcb_get_window_attributes(connection, event.event);
+        const auto treeCookie = xcb_query_tree(connection, event.event);
+        const Answer<xcb_get_window_attributes_reply_t> attributes{
+            xcb_get_window_attributes_reply(connection, attributesCookie, nullptr)};
+        const Answer<xcb_query_tree_reply_t> tree{xcb_query_tree_reply(connection, treeCookie, nullptr)};
+        if (!attributes || !tree)
+            return;
+        if (attributes->all_event_masks & mask) {
+            xcb_send_event(connection, false, event.event, mask, reinterpret_cast<const char*>(&event));
+            return;
+        }
+        event.event = tree->parent;
+    }
 }
 
 void X11Window::takeKeyboardFocus() {
