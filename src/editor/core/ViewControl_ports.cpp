@@ -9,7 +9,7 @@
 #include <cmath>
 
 static bool accepts(const AM_ControlPortDescriptor& port, int type) {
-    return std::find(std::begin(port.kinds), std::end(port.kinds), type) != std::end(port.kinds);
+    return std::find(port.kinds.begin(), port.kinds.end(), type) != port.kinds.end();
 }
 
 /// Those whose value a port keeps and whose texts have a common form.
@@ -274,8 +274,8 @@ void AM_ViewControl::offerPorts(AM_ViewControl& asking, int listenerPort, int me
     int subMenu = -1;
     for (AM_ControlPort& port : ports) {
         AM_STD::debugLog("testing for Port %d", port.descriptor->index);
-        const bool fits = std::any_of(std::begin(wanted->kinds), std::end(wanted->kinds), [&](int kind) {
-            AM_STD::debugLog("testing for ListenerParamType %d", kind);
+        const bool fits = std::any_of(wanted->kinds.begin(), wanted->kinds.end(), [&](const int& kind) {
+            AM_STD::debugLog("testing for ListenerParamType %d, being %d", &kind - wanted->kinds.data(), kind);
             return accepts(*port.descriptor, kind);
         });
         AM_STD::debugLog(fits ? "found..." : "fail");

@@ -1,5 +1,6 @@
 #include "editor/panels/Pane.h"
 
+#include "editor/graphics/Context.h"
 #include "editor/panels/Surface.h"
 #include "support/ControlTables.h"
 
@@ -133,6 +134,102 @@ BOOST_AUTO_TEST_CASE(a_cached_image_follows_its_children) {
     viewMan().invalidate(); // painted from the image
     BOOST_TEST(pixel({250, 130}) == 0xa0b0c0u);
 }
+
+BOOST_AUTO_TEST_SUITE_END()
+
+namespace {
+
+/// A filter that takes the colours out of what has been painted before it.
+class Grey final : public AM_ViewControl {
+public:
+    Grey(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
+        setupControl({.typeFlags = AM_Type_ImageFilter});
+    }
+    void draw(AM_Context& context) override {
+        ++count;
+        context.toGrey();
+    }
+    int count = 0;
+};
+constexpr AM_ControlTypeInfo k_Grey = {"Grey", 20, 20, 0, createControlOf<Grey>};
+constexpr const AM_ControlTypeInfo* k_Compositing[] = {&AM_View_Pane::typeInfo, &AM_View_Surface::typeInfo, &k_Grey};
+
+/// Red spots from left to right, with a filter or surface between them, in a pane with an image of its own.
+struct Compositing : EditorFixture {
+    Compositing() : EditorFixture("COLOUR name='red' rgba='c00000ff'\n", {k_Compositing, {}}) {}
+
+    void show(std::initializer_list<const char*> children) {
+        viewMan().clearSetup();
+        std::string skin = "COLOUR name='red' rgba='c00000ff'\nCOLOUR name='white' rgba='ffffffff'\n"
+                           "CONTROL type='Pane' name='Image' bounds='0 0 200 50' parent='root'\n"
+                           "PROPERTY control='Image' name='useOffscreen' id='0' value='YES'\n"
+                           "PROPERTY control='Image' name='colours' id='0' value='white'\n";
+        int x = 0;
+        for (const std::string child : children) {
+            const bool isSpot = child == "spot";
+            const std::string name = child + std::to_string(x);
+            skin += "CONTROL type='" + (isSpot ? "Pane" : child.substr(0, child.find(' '))) + "' name='" + name +
+                    "' bounds='" + std::to_string(x) + " 0 20 50' parent='Image'\n";
+            if (isSpot) {
+                skin += "PROPERTY control='" + name + "' name='colours' id='0' value='red'\n";
+                x += 20;
+            } else if (child != "Grey")
+                skin += "PROPERTY control='" + name + "' name='compositing' id='0' value='" +
+                        child.substr(child.find(' ') + 1) + "'\n";
+        }
+        addSkin(skin);
+        viewMan().invalidate();
+    }
+    /// What a spot looks like: Red, Grey or none.
+    std::string look() {
+        std::string spots;
+        for (float x = 10; x < 60; x += 20) {
+            const uint32_t colour = pixel({x, 25});
+            const uint32_t red = colour >> 16, green = colour >> 8 & 0xFF;
+            spots += red == 0xFF ? '-' : red == green ? 'G' : 'R';
+        }
+        return spots;
+    }
+};
+
+} // namespace
+
+BOOST_FIXTURE_TEST_SUITE(PaneCompositing, Compositing)
+
+BOOST_AUTO_TEST_CASE(filters_work_on_what_stands_before_them) {
+    const struct {
+        std::initializer_list<const char*> children;
+        const char* look;
+    } rows[] = {
+        {{"spot", "spot"}, "RR-"},
+        {{"spot", "Grey", "spot"}, "GR-"},
+        {{"spot", "Grey", "spot", "Grey", "spot"}, "GGR"},
+        {{"Surface offscreen buffer", "spot", "Grey", "spot"}, "GR-"},
+        {{"spot", "Surface offscreen buffer", "spot", "Grey", "Surface switch blendmode", "spot"}, "RGR"},
+        {{"spot", "Surface live drawing", "spot"}, "RR-"},
+    };
+    for (const auto& row : rows) {
+        show(row.children);
+        BOOST_TEST(look() == row.look);
+        viewMan().invalidate(); // from the image that has been kept
+        BOOST_TEST(look() == row.look);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(a_control_behind_the_last_filter_leaves_the_image_alone) {
+    show({"spot", "Grey", "spot"});
+    const int painted = find<Grey>("Grey20").count;
+    find("spot20").redraw();
+    tick();
+    BOOST_TEST(find<Grey>("Grey20").count == painted);
+    find("spot0").redraw();
+    tick();
+    BOOST_TEST(find<Grey>("Grey20").count == painted + 1);
+}
+
+BOOST_AUTO_TEST_SUITE_END()
+
+BOOST_FIXTURE_TEST_SUITE(PaneSkins, Pages)
 
 BOOST_AUTO_TEST_CASE(any_skin_is_survived) {
     checkHostileSkins(*this, k_Types);
