@@ -59,6 +59,20 @@ BOOST_AUTO_TEST_CASE(chosen_skin) {
     BOOST_TEST(editor.viewMan().findControl("Two"));
 }
 
+BOOST_AUTO_TEST_CASE(page) {
+    EditorFixture editor("CONTROL type='Pane' name='MainPane' bounds='0 0 300 200' parent='root'\n");
+    editor.viewMan().showPreferencesPane(); // the file is missing
+    BOOST_TEST(!editor.viewMan().findControl("preferencesPane"));
+    editor.write(editor.data / "Data/Scripts/PreferencesMenu.txt",
+                 "CONTROL type='Pane' name='preferencesPane' bounds='10 10 50 50' parent='*placeholder*'\n");
+    for (int i = 0; i < 2; i++) {
+        editor.viewMan().showPreferencesPane();
+        BOOST_TEST(editor.find("preferencesPane").isVisible());
+        BOOST_TEST(editor.find("MainPane").getNumChildren() == 1);
+        editor.find("preferencesPane").setVisibleInLayers(false, ~0u, false);
+    }
+}
+
 /// Images are read anew when the gamma is another one, and only then.
 BOOST_AUTO_TEST_CASE(gamma) {
     EditorFixture first, second;
