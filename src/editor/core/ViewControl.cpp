@@ -15,6 +15,11 @@ AM_ViewControl::AM_ViewControl(AM_ViewMan* viewMan, const AM_Rect& bounds)
 }
 
 AM_ViewControl::~AM_ViewControl() {
+    // What a control does at its end can reach others, and through them the controls around them.
+    while (AM_Tree* const child = getFirstChild()) {
+        child->unlink();
+        delete child;
+    }
     if (isDisposed()) // nothing can bring it back any more
         sendMessage(0, AM_Message_ObjectGone, 0, nullptr);
     for (AM_ControlPort& port : ports)
