@@ -258,7 +258,7 @@ void Dialog::drawField(AM_Context& context) {
         const float y = area.y + k_FieldPadding - scrollY + static_cast<float>(i) * k_FieldLineHeight;
         if (y + k_FieldLineHeight < area.y || y > area.y + area.height)
             continue;
-        const auto [start, end] = lines[i];
+        const size_t start = lines[i].start, end = lines[i].end;
         const auto getX = [&](size_t position) { return x + measure(text.substr(start, position - start)); };
         const size_t from = std::clamp(field.selectionStart(), start, end);
         const size_t to = std::clamp(field.selectionEnd(), start, end);

@@ -213,7 +213,7 @@ void AM_CaptionRect::drawRound(AM_Context& context, const AM_Rect& rect, float c
 
     // The halves meet in the middle of the lower left and the upper right corner.
     std::vector<AM_Vec2> points(outline);
-    std::ranges::rotate(points, points.end() - outline.size() / 8);
+    std::rotate(points.begin(), points.end() - outline.size() / 8, points.end());
     points.push_back(points.front());
     stroke(context, {points.begin(), points.begin() + half + 1}, width, false);
     context.setPaintColour(lowerRight);
