@@ -193,6 +193,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     scheduleModulatorActivityUpdate(true);
     viewInterface.pumpMessages();
 
+    pendingThemeIndex = -1; // what the preferences say has been loaded
     const AM_Rect size = getBounds();
     bounds.width = std::floor(size.width * guiScale);
     bounds.height = std::floor(size.height * guiScale);

@@ -59,10 +59,13 @@ void logMissingRecord() {
 
 void AM_ViewMan::PreferencesStorage::setPreference(const char* group, const char* key, const char* value, int id,
                                                    int kind, bool store) {
-    if (AM_PreferencesView* preferences = viewMan.getPreferencesView())
-        preferences->setPreference(group, key, value, id, kind, viewMan.pluginDescription, store, true);
-    else
-        logMissingRecord();
+    AM_PreferencesView* const preferences = viewMan.getPreferencesView();
+    if (!preferences)
+        return logMissingRecord();
+    // Reading the file again is no choice of the user's: who has chosen a skin for this song keeps it.
+    const char* const stored = preferences->getPreferenceValue(group, key, id);
+    const bool isKnown = AM_Preferences::isLoading() && stored && !std::strcmp(stored, value);
+    preferences->setPreference(group, key, value, id, kind, viewMan.pluginDescription, store, !isKnown);
 }
 
 const char* AM_ViewMan::PreferencesStorage::getPreference(const char* group, const char* key, int id) {
@@ -91,11 +94,14 @@ void AM_ViewMan::loadDefaults() {
 }
 
 void AM_ViewMan::setPreference(const char* group, const char* key, const char* value, int id, int type, bool store) {
+    AM_PreferencesView* const preferences = getPreferencesView();
+    if (!preferences)
+        return logMissingRecord();
+    // The engine reports all its settings to every editor that opens: most are in the file already.
+    const char* const stored = preferences->getPreferenceValue(group, key, id);
+    const bool isStored = stored && !std::strcmp(stored, value);
     // Without telling the listeners: engine and editor would answer each other for ever.
-    if (AM_PreferencesView* preferences = getPreferencesView())
-        preferences->setPreference(group, key, value, id, type, pluginDescription, store, false);
-    else
-        logMissingRecord();
+    preferences->setPreference(group, key, value, id, type, pluginDescription, store && !isStored, false);
 }
 
 void AM_ViewMan::setPreferenceGUIInfo(const char* group, const char* key, int id,
