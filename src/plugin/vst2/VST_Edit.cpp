@@ -4,6 +4,7 @@
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "nks/ControllerAssignmetChunk.h"
+#include "plugin/HostName.h"
 #include "plugin/ProductEngine.h"
 #include "plugin/vst2/VST_Editor.h"
 
@@ -85,7 +86,11 @@ int32_t setProperty(int32_t id, intptr_t size, const void* source) {
 } // namespace
 
 AM_VST_Edit::AM_VST_Edit(audioMasterCallback host)
-    : AM_VST_base(host, k_ProductCode), editor(std::make_unique<AM_VST_Editor>(*this)) {
+    : AM_VST_base(host, k_ProductCode),
+      // It crashes when a gesture begins while automation in its touch mode plays: there the thread that runs our
+      // editor knows no tempo.
+      hostSurvivesGestures(!getHostProgramName().starts_with("ardour-7.")),
+      editor(std::make_unique<AM_VST_Editor>(*this)) {
     listenToEngine();
 }
 
@@ -93,6 +98,16 @@ AM_VST_Edit::~AM_VST_Edit() {
     stopEngineReports();
     setEditor(nullptr);
     editor.reset(); // hosts may close the plug-in while its editor is open
+}
+
+void AM_VST_Edit::beginEdit(int parameter) {
+    if (hostSurvivesGestures)
+        AudioEffectX::beginEdit(parameter);
+}
+
+void AM_VST_Edit::endEdit(int parameter) {
+    if (hostSurvivesGestures)
+        AudioEffectX::endEdit(parameter);
 }
 
 void AM_VST_Edit::resize(int width, int height) {

@@ -20,11 +20,11 @@ public:
     // --- EditorHost
     AM_AudioMan* getAudioMan() override { return AM_VST_base::getAudioMan(); }
     ChangeMarks* getChangeMarks() override { return AM_VST_base::getChangeMarks(); }
-    void beginEdit(int parameter) override { AudioEffectX::beginEdit(parameter); }
+    void beginEdit(int parameter) override;
     void setParameterAutomated(int parameter, float value) override {
         AudioEffectX::setParameterAutomated(parameter, value);
     }
-    void endEdit(int parameter) override { AudioEffectX::endEdit(parameter); }
+    void endEdit(int parameter) override;
     void resize(int width, int height) override;
     std::string getProgramName() override { return getStoredProgramName(); }
     void storeProgramName(const char* name) override { AM_VST_base::storeProgramName(name); }
@@ -39,6 +39,7 @@ private:
     void sendControllerPages();
     void sendHeldKeys();
 
+    const bool hostSurvivesGestures;
     std::unique_ptr<AM_VST_Editor> editor;
     std::string nksAssignmentBuffer; // the controller pages last sent: the host may go on reading them
 };
