@@ -1,5 +1,6 @@
 #include "host/Editor.h"
 
+#include "host/Output.h"
 #include "host/PluginWindow.h"
 #include "host/WavFile.h"
 
@@ -131,7 +132,7 @@ double getWorkTime() {
 }
 
 void measure(PluginHost& host, PluginWindow& window, double opening) {
-    std::printf("%-46s %7.1f ms\n", "opened", opening);
+    std::fprintf(Output::results, "%-46s %7.1f ms\n", "opened", opening);
     runFor(window, milliseconds(1000));
 
     const auto longestIdle = [&](const std::function<void()>& before) {
@@ -143,7 +144,8 @@ void measure(PluginHost& host, PluginWindow& window, double opening) {
         }
         return longest;
     };
-    std::printf("%-46s %7.1f ms\n", "shown again after it was covered", longestIdle([&] { window.uncover(); }));
+    std::fprintf(Output::results, "%-46s %7.1f ms\n", "shown again after it was covered",
+                 longestIdle([&] { window.uncover(); }));
     std::vector<float> values;
     for (int i = 0; i < host.getEffect().numParams; ++i)
         values.push_back(host.getParameter(i));
@@ -151,7 +153,8 @@ void measure(PluginHost& host, PluginWindow& window, double opening) {
         for (size_t i = 0; i < values.size(); ++i)
             host.setParameter(int32_t(i), values[i] < 0.5f ? values[i] + 0.3f : values[i] - 0.3f);
     };
-    std::printf("%-46s %7.1f ms\n", "repainted after a change of all parameters", longestIdle(change));
+    std::fprintf(Output::results, "%-46s %7.1f ms\n", "repainted after a change of all parameters",
+                 longestIdle(change));
     for (size_t i = 0; i < values.size(); ++i)
         host.setParameter(int32_t(i), values[i]);
     runFor(window, milliseconds(1000));
@@ -159,7 +162,7 @@ void measure(PluginHost& host, PluginWindow& window, double opening) {
     constexpr int seconds = 3;
     const double before = getWorkTime();
     runFor(window, std::chrono::seconds(seconds));
-    std::printf("%-46s %7.2f %% of a core\n", "at rest", (getWorkTime() - before) / (seconds * 10));
+    std::fprintf(Output::results, "%-46s %7.2f %% of a core\n", "at rest", (getWorkTime() - before) / (seconds * 10));
 }
 
 } // namespace

@@ -76,13 +76,13 @@ Song Song::demo(bool forBand) {
         if (forBand)
             add(bar * beatsPerBar, 0xB0, part, 7, volume);
     };
-    setVolume(chordPart, 0, 84);
-    setVolume(bassPart, 0, 106);
-    setVolume(melodyPart, 0, 90);
-    setVolume(pluckPart, 0, 71);
-    setVolume(pluckPart, firstBeatBar, 58);
-    setVolume(padPart, 0, 93);
-    setVolume(padPart, firstBeatBar, 67);
+    setVolume(chordPart, 0, 113);
+    setVolume(bassPart, 0, 127);
+    setVolume(melodyPart, 0, 111);
+    setVolume(pluckPart, 0, 82);
+    setVolume(pluckPart, firstBeatBar, 67);
+    setVolume(padPart, 0, 112);
+    setVolume(padPart, firstBeatBar, 81);
 
     for (int bar = 0; bar < bars; ++bar) {
         const double start = bar * beatsPerBar;

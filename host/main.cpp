@@ -1,6 +1,7 @@
 /// quillane-host: describes a VST 2.4 instrument, plays it into a sound file, measures its speed, shows its editor.
 #include "host/Band.h"
 #include "host/Editor.h"
+#include "host/Output.h"
 #include "host/Song.h"
 #include "host/WavFile.h"
 
@@ -37,6 +38,7 @@ Options:
   --block FRAMES       longest block, 512 if not given
   --picture FILE.png   takes a picture of the editor and ends. Without a screen:
                        xvfb-run -a -s "-screen 0 2200x1000x24" quillane-host LIBRARY editor --picture FILE.png
+  --verbose            also shows what the plug-in itself prints
   --measure            shows how long the editor takes to open and to paint, and what it costs at rest, and ends
 )";
 
@@ -48,7 +50,7 @@ struct UsageError : HostError {
 
 struct Arguments {
     std::string library, command = "info", soundFile, midiFile, pictureFile;
-    bool measures = false;
+    bool measures = false, isVerbose = false;
     std::vector<std::string> presets;
     std::vector<std::pair<int, float>> values;
     int rate = 48000;
@@ -72,8 +74,8 @@ Arguments parseArguments(int count, char** texts) {
             words.push_back(option);
             continue;
         }
-        if (option == "--measure") {
-            arguments.measures = true;
+        if (option == "--measure" || option == "--verbose") {
+            (option == "--measure" ? arguments.measures : arguments.isVerbose) = true;
             continue;
         }
         if (std::none_of(std::begin(optionsWithValue), std::end(optionsWithValue),
@@ -146,28 +148,31 @@ void showInfo(const Arguments& arguments) {
     const std::string name = host.getText(toPlugin::getEffectName);
     const std::string product = host.getText(toPlugin::getProductString);
     const std::string vendor = host.getText(toPlugin::getVendorString);
-    std::printf("%s%s%s\n", name.empty() ? "(no name)" : name.c_str(),
-                product.empty() || product == name ? "" : (" (" + product + ")").c_str(),
-                vendor.empty() ? "" : (" by " + vendor).c_str());
-    std::printf("  code %s, version 0x%llX, VST %lld\n", code, static_cast<unsigned long long>(version),
-                static_cast<long long>(host.call(toPlugin::getVstVersion)));
-    std::printf("  %s, %d inputs, %d outputs, latency %d frames\n", effect.flags & isSynth ? "instrument" : "effect",
-                effect.numInputs, effect.numOutputs, effect.initialDelay);
-    std::printf("  %d programs, now \"%s\"; state as %s; %s\n", effect.numPrograms,
-                host.getText(toPlugin::getProgramName).c_str(), effect.flags & programChunks ? "a chunk" : "parameters",
-                effect.flags & hasEditor ? "has an editor" : "no editor");
-    std::printf("  can:");
+    std::fprintf(Output::results, "%s%s%s\n", name.empty() ? "(no name)" : name.c_str(),
+                 product.empty() || product == name ? "" : (" (" + product + ")").c_str(),
+                 vendor.empty() ? "" : (" by " + vendor).c_str());
+    std::fprintf(Output::results, "  code %s, version 0x%llX, VST %lld\n", code,
+                 static_cast<unsigned long long>(version), static_cast<long long>(host.call(toPlugin::getVstVersion)));
+    std::fprintf(Output::results, "  %s, %d inputs, %d outputs, latency %d frames\n",
+                 effect.flags & isSynth ? "instrument" : "effect", effect.numInputs, effect.numOutputs,
+                 effect.initialDelay);
+    std::fprintf(Output::results, "  %d programs, now \"%s\"; state as %s; %s\n", effect.numPrograms,
+                 host.getText(toPlugin::getProgramName).c_str(),
+                 effect.flags & programChunks ? "a chunk" : "parameters",
+                 effect.flags & hasEditor ? "has an editor" : "no editor");
+    std::fprintf(Output::results, "  can:");
     for (const char* feature : {"receiveVstEvents", "receiveVstMidiEvent", "receiveVstTimeInfo", "2in2out",
                                 "plugAsChannelInsert", "plugAsSend", "NKSCallbacks"})
         if (host.canDo(feature))
-            std::printf(" %s", feature);
+            std::fprintf(Output::results, " %s", feature);
 
-    std::printf("\n\n%d parameters\n", effect.numParams);
+    std::fprintf(Output::results, "\n\n%d parameters\n", effect.numParams);
     for (int i = 0; i < effect.numParams; ++i)
-        std::printf("%5d  %-24s %-12s %-6s %.6f%s\n", i, host.getText(toPlugin::getParameterName, i).c_str(),
-                    host.getText(toPlugin::getParameterDisplay, i).c_str(),
-                    host.getText(toPlugin::getParameterLabel, i).c_str(), host.getParameter(i),
-                    host.call(toPlugin::canBeAutomated, i) ? "" : "  (not automated)");
+        std::fprintf(Output::results, "%5d  %-24s %-12s %-6s %.6f%s\n", i,
+                     host.getText(toPlugin::getParameterName, i).c_str(),
+                     host.getText(toPlugin::getParameterDisplay, i).c_str(),
+                     host.getText(toPlugin::getParameterLabel, i).c_str(), host.getParameter(i),
+                     host.call(toPlugin::canBeAutomated, i) ? "" : "  (not automated)");
 }
 
 using Clock = std::chrono::steady_clock;
@@ -184,18 +189,18 @@ public:
         if (now < next)
             return;
         next = now + (terminal ? 0.2 : 10);
-        std::fprintf(stderr, terminal ? "\r%3d %% " : "%d %%\n", int(part * 100));
+        std::fprintf(Output::messages, terminal ? "\r%3d %% " : "%d %%\n", int(part * 100));
         shown = true;
     }
     ~Progress() { // makes room for what comes next on the terminal
         if (shown && terminal)
-            std::fprintf(stderr, "\r      \r");
+            std::fprintf(Output::messages, "\r      \r");
     }
     double getSeconds() const { return secondsSince(start); }
 
 private:
     const Clock::time_point start = Clock::now();
-    const bool terminal = isatty(STDERR_FILENO);
+    const bool terminal = isatty(fileno(Output::messages));
     double next = terminal ? 1 : 10;
     bool shown = false;
 };
@@ -269,22 +274,23 @@ void render(const Arguments& arguments) {
     WavFile file(arguments.soundFile, numChannels, arguments.rate);
     const Rendering rendering = play(song, band, file, arguments);
     file.finish();
-    std::printf("%s: %.1f seconds, rendered %.0f times faster than real time, ", arguments.soundFile.c_str(),
-                rendering.length, rendering.length / rendering.renderTime);
+    std::fprintf(Output::results, "%s: %.1f seconds, rendered %.0f times faster than real time, ",
+                 arguments.soundFile.c_str(), rendering.length, rendering.length / rendering.renderTime);
     if (rendering.peak > 0)
-        std::printf("peak %.1f dB%s\n", 20 * std::log10(rendering.peak), rendering.peak > 1 ? " (cut at 0)" : "");
+        std::fprintf(Output::results, "peak %.1f dB%s\n", 20 * std::log10(rendering.peak),
+                     rendering.peak > 1 ? " (cut at 0)" : "");
     else
-        std::printf("silent\n");
+        std::fprintf(Output::results, "silent\n");
 }
 
 void bench(const Arguments& arguments) {
-    std::printf("Times faster than real time, at %d Hz\n\n%8s", arguments.rate, "notes");
+    std::fprintf(Output::results, "Times faster than real time, at %d Hz\n\n%8s", arguments.rate, "notes");
     constexpr int blocks[] = {64, 512};
     for (int block : blocks)
-        std::printf("%8d frames", block);
-    std::printf("\n");
+        std::fprintf(Output::results, "%8d frames", block);
+    std::fprintf(Output::results, "\n");
     for (int notes : {1, 8, 16}) {
-        std::printf("%8d", notes);
+        std::fprintf(Output::results, "%8d", notes);
         for (int block : blocks) {
             PluginHost host(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = block});
             setUp(host, arguments);
@@ -302,14 +308,14 @@ void bench(const Arguments& arguments) {
             double rendered = 0;
             for (; secondsSince(start) < 1; rendered += 0.5)
                 renderSeconds(0.5);
-            std::printf("%15.1f", rendered / secondsSince(start));
-            std::fflush(stdout);
+            std::fprintf(Output::results, "%15.1f", rendered / secondsSince(start));
+            std::fflush(Output::results);
         }
-        std::printf("\n");
+        std::fprintf(Output::results, "\n");
     }
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
-    std::printf("\nPeak memory %.1f MB\n", double(usage.ru_maxrss) / 1024);
+    std::fprintf(Output::results, "\nPeak memory %.1f MB\n", double(usage.ru_maxrss) / 1024);
 }
 
 void showEditor(const Arguments& arguments) {
@@ -326,11 +332,13 @@ void showEditor(const Arguments& arguments) {
 int main(int count, char** texts) {
     if (std::any_of(texts + 1, texts + count,
                     [](const char* text) { return !std::strcmp(text, "--help") || !std::strcmp(text, "-h"); })) {
-        std::fputs(help, stdout);
+        std::fputs(help, Output::results);
         return 0;
     }
     try {
         const Arguments arguments = parseArguments(count, texts);
+        if (!arguments.isVerbose)
+            Output::silencePlugins();
         if (arguments.command == "info")
             showInfo(arguments);
         else if (arguments.command == "render")
@@ -341,10 +349,10 @@ int main(int count, char** texts) {
             bench(arguments);
         return 0;
     } catch (const UsageError& error) {
-        std::fprintf(stderr, "quillane-host: %s (--help shows how)\n", error.what());
+        std::fprintf(Output::messages, "quillane-host: %s (--help shows how)\n", error.what());
         return 2;
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "quillane-host: %s\n", error.what());
+        std::fprintf(Output::messages, "quillane-host: %s\n", error.what());
         return 1;
     }
 }

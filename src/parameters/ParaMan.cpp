@@ -303,6 +303,15 @@ void AM_ParaMan::setTextBufferSizes(int author, int description, int usage, int 
     growCoreText(k_MetaCharacter, std::max(character, 512));
 }
 
+/// What fits now: presets can have brought longer texts than the table knows of.
+int AM_ParaMan::getTextCapacity(const AM_ParamInfo& info) {
+    if (getOwnerOf(info) != this)
+        return info.capacity();
+    const OwnParameter own = describeOwn(info.indexInModule);
+    return own.group == OwnParameter::Core ? std::max(coreTexts[own.number].capacity, info.capacity())
+                                           : info.capacity();
+}
+
 void AM_ParaMan::setDefaultPresetName() {
     setCoreText(k_PatchFile, "initialize.v2o");
 }
@@ -412,6 +421,11 @@ void AM_ParaMan::updateModSourceUsage(bool resetDefaults) {
     }
     for (int word = 0; word < 2; word++)
         storeCell(context->modUsage[word], usage[word]);
+}
+
+bool AM_ParaMan::isModUsageMeter(int index) const {
+    const int own = index - getFirstParameterIndex();
+    return own >= 0 && own < numParameters && describeOwn(own).group == OwnParameter::Usage;
 }
 
 bool AM_ParaMan::isOwnerActive(const AM_ParamInfo& info) {

@@ -198,6 +198,8 @@ private:
     void matrixTargetChanged(int slot, int ownIndex, float& target);
     void runMidiLearnCommand();
     void growCoreText(AM_CoreParam which, int capacity);
+    int getTextCapacity(const AM_ParamInfo& info);
+    bool isModUsageMeter(int index) const;
     void clearTable(int count);
     void collectModSources();
     void collectParameters(AM_CircuitObject& root);

@@ -25,15 +25,15 @@ bool isWholeNumber(const AM_ParamInfo& info) {
     return info.type == AM_Param_Integer || info.type == AM_Param_Reference;
 }
 
-/// How many of the bytes the parameter takes; -1 when it refuses them. A length of 0 stands for all it can hold.
-int getAcceptedLength(const AM_ParamInfo& info, const void* data, int length) {
-    const int capacity = info.capacity();
+/// How many of the bytes the parameter takes; -1 when it refuses them. A length of 0 stands for what its table entry
+/// says.
+int getAcceptedLength(const AM_ParamInfo& info, int capacity, const void* data, int length) {
     if (static_cast<unsigned>(length) > static_cast<unsigned>(capacity)) {
         AM_STD::debugLog("COMPLEX PARAM TOO BIG");
         return -1;
     }
     if (length == 0)
-        length = capacity;
+        length = info.capacity();
     if (info.type != AM_Param_Text)
         return length;
     const int characters = static_cast<int>(strnlen(static_cast<const char*>(data), length));
@@ -76,6 +76,8 @@ float AM_ParaMan::getParamValue(int index, bool mapped) {
         return rampTarget(index);
     if (info->type == AM_Param_Integer && cells[index])
         return static_cast<float>(loadCell(*static_cast<int32_t*>(cells[index])));
+    if (isModUsageMeter(index)) // changes while nothing is rendered, too
+        return loadCell(*static_cast<float*>(cells[index]));
     return loadCell(values[index]);
 }
 
@@ -286,7 +288,8 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
     }
     if (info->kind() != AM_Param_Complex)
         return;
-    length = getAcceptedLength(*info, data, length);
+    const int capacity = info->type == AM_Param_Text ? getTextCapacity(*info) : info->capacity();
+    length = getAcceptedLength(*info, capacity, data, length);
     AM_AudioObject* module = getOwnerOf(*info);
     if (length < 0 || !module)
         return;
@@ -296,7 +299,7 @@ void AM_ParaMan::setParameterValueComplex(int index, const void* data, int lengt
         if (cell) {
             std::memmove(cell, data, length);
             if (info->type == AM_Param_Text) // what stood behind a longer text must not be saved with this one
-                std::memset(cell + length, 0, info->capacity() - length);
+                std::memset(cell + length, 0, capacity - length);
         }
         if (!cell || info->has(AM_ParamFlag_Notify))
             module->receiveInterComMessage(info->indexInModule, data, length);

@@ -10,17 +10,15 @@ bool isSvnEntry(AM_FilePath path) {
     return path.filename() == ".svn";
 }
 
-/// The presets' folder with a place for the MIDI programs; an empty filesystem when there is none.
+/// The presets' folder, with a place for the MIDI programs if it can be written; an empty filesystem when there is
+/// none.
 std::shared_ptr<AM_Filesystem> createPresetFilesystem(const AM_String& folder) {
     const auto filesystem = std::make_shared<AM_PlatformFilesystem>(folder);
-    if (filesystem->exists("")) {
-        // Another instance may create it at the same time.
-        if (!filesystem->exists("MIDI Programs"))
-            AM_Directory(folder).createSubDirectory("MIDI Programs");
-        if (filesystem->exists("MIDI Programs"))
-            return filesystem;
-    }
-    return std::make_shared<AM_Filesystem>();
+    if (!filesystem->exists(""))
+        return std::make_shared<AM_Filesystem>();
+    if (!filesystem->exists("MIDI Programs"))
+        AM_Directory(folder).createSubDirectory("MIDI Programs");
+    return filesystem;
 }
 
 } // namespace

@@ -149,6 +149,9 @@ bool ModulePresetList::copyPresets(const char* pathList, PresetFolder& target, b
     while (reader.readLine(path))
         if (!path.empty())
             success &= copyPreset(path, target, copy);
+    for (PresetTagger* tagger : {junkTagger, favouritesTagger})
+        if (tagger)
+            tagger->save();
     return success;
 }
 
@@ -193,9 +196,7 @@ bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target,
     if (!source || !junkTagger)
         return true;
     for (PresetTagger* tagger : {junkTagger, favouritesTagger})
-        if (tagger->remove(source->getRelativePath(), PresetListItem::getKey(name))) {
+        if (tagger->remove(source->getRelativePath(), PresetListItem::getKey(name)))
             tagger->add(target.getRelativePath(), PresetListItem::getKey(newName));
-            tagger->save();
-        }
     return true;
 }

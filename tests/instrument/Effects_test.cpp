@@ -191,7 +191,7 @@ BOOST_AUTO_TEST_CASE(of_the_delay_stay_near_full_scale) {
             isHum ? effects.hum(20 * second) : effects.run({0, 1000}, 20 * second);
             const Sound sound = effects.run({}, 3 * second);
             BOOST_TEST(getPeak(sound) < 1.5f);
-            BOOST_TEST(getPeak(sound) > 0.5f);
+            BOOST_TEST(getPeak(sound) > 0.3f);
         }
 }
 

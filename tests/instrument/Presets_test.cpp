@@ -7,11 +7,49 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <numeric>
+#include <vector>
 
 namespace {
 
+/// How loud people find a sound, in dB: its low end counts less, its high end more. Of any 0.4 seconds.
+class Loudness {
+public:
+    void add(const float* left, const float* right, int frames) {
+        double sum = 0;
+        for (int i = 0; i < frames; i++)
+            sum += std::pow(filters[0].run(left[i]), 2) + std::pow(filters[1].run(right[i]), 2);
+        powers.push_back(sum / frames);
+    }
+    double getLoudest() const { // blocks of 512 frames
+        double loudest = 0;
+        constexpr int length = 34;
+        for (std::size_t i = length; i <= powers.size(); i++)
+            loudest = std::max(loudest, std::accumulate(&powers[i - length], &powers[0] + i, 0.0) / length);
+        return 10 * std::log10(loudest) - 0.7;
+    }
+
+private:
+    struct Stage {
+        double b0, b1, b2, a1, a2, z1 = 0, z2 = 0;
+        double run(double x) {
+            const double y = b0 * x + z1;
+            z1 = b1 * x - a1 * y + z2;
+            z2 = b2 * x - a2 * y;
+            return y;
+        }
+    };
+    struct Filter { // at 44100 Hz
+        Stage shelf{1.5308412, -2.6509800, 1.1690790, -1.6636551, 0.7125954};
+        Stage highPass{1, -2, 1, -1.9891696, 0.9891990};
+        double run(double x) { return highPass.run(shelf.run(x)); }
+    };
+    Filter filters[2];
+    std::vector<double> powers;
+};
+
 /// The loudest sample of a stretch of time; infinity when one is no number.
-float render(Quillane_AudioMan& engine, double seconds) {
+float render(Quillane_AudioMan& engine, double seconds, Loudness* loudness = nullptr) {
     static float left[512], right[512];
     AM_ProcessContext& context = *engine.getProcessContext();
     context.outputs[0] = left;
@@ -20,6 +58,8 @@ float render(Quillane_AudioMan& engine, double seconds) {
     float peak = 0;
     for (int block = 0; block < seconds * 44100 / 512; block++) {
         engine.process();
+        if (loudness)
+            loudness->add(left, right, 512);
         for (const float* channel : {left, right})
             for (int i = 0; i < 512; i++)
                 peak = std::isfinite(channel[i]) ? std::max(peak, std::fabs(channel[i])) : INFINITY;
@@ -34,7 +74,8 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
     int count = 0;
     for (const auto& file :
          std::filesystem::recursive_directory_iterator(TEST_DATA "/../../data/Quillane.data/Presets/Quillane")) {
-        if (file.path().extension() != ".v2o")
+        // The MIDI programs are links to the others.
+        if (file.path().extension() != ".v2o" || file.is_symlink())
             continue;
         BOOST_TEST_CONTEXT(file.path().filename()) {
             std::ifstream stream(file.path(), std::ios::binary);
@@ -42,12 +83,13 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
             Quillane_AudioMan engine(k_QuillaneCode);
             engine.init();
             engine.setStateInfo(text.data(), static_cast<int>(text.size()), false);
-            for (int key : {57, 60, 64})
+            for (int key : {48, 55, 60, 64})
                 engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 100, 0);
-            const float peak = render(engine, 2);
-            BOOST_TEST(peak > 0.05f);
-            BOOST_TEST(peak < 1.5f);
-            for (int key : {57, 60, 64})
+            Loudness loudness;
+            const float peak = render(engine, 8, &loudness);
+            BOOST_TEST(peak < 0.707f); // -3 dB
+            BOOST_TEST(std::fabs(loudness.getLoudest() + 20.5) < 2.5, loudness.getLoudest());
+            for (int key : {48, 55, 60, 64})
                 engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 0, 0);
             render(engine, 20);
             BOOST_TEST(render(engine, 0.5) < 0.01f);

@@ -1,6 +1,7 @@
 #include "instrument/Quillane.h"
 #include "support/Sandbox.h"
 
+#include <bit>
 #include <boost/test/unit_test.hpp>
 
 BOOST_AUTO_TEST_SUITE(Instrument)
@@ -29,6 +30,20 @@ BOOST_AUTO_TEST_CASE(shares_its_table_while_one_lives) {
     }
     Quillane_AudioMan third(k_QuillaneCode);
     BOOST_TEST(third.getSharedTable()[63] == -1);
+}
+
+BOOST_AUTO_TEST_CASE(tells_which_sources_are_used_before_it_renders) {
+    Sandbox sandbox;
+    Quillane_AudioMan instrument(k_QuillaneCode);
+    instrument.init();
+    const auto isTold = [&] {
+        const uint32_t* usage = instrument.getProcessContext()->modUsage;
+        return std::bit_cast<uint32_t>(
+                   instrument.getParameterValue(instrument.getParameterIndex("PCore", "ModU1"), false)) == usage[0];
+    };
+    BOOST_TEST(isTold());
+    instrument.setParameterValue(instrument.getParameterIndex("VCF0", "FS1"), 5, false);
+    BOOST_TEST(isTold());
 }
 
 BOOST_AUTO_TEST_CASE(runs_its_modules_in_order) {

@@ -184,6 +184,9 @@ BOOST_AUTO_TEST_CASE(whatever_users_enter_comes_back) {
     const int description = synth.info("PCore", "MetaD").ParamID;
     synth.read("#pgm=x\n/*@meta\n\nDescription:\n'" + longText + "'\n\n*/\n\n#AM=Quillane\n", k_Setting_HostProject);
     BOOST_TEST(static_cast<const char*>(synth.paraMan->getParamPointer(description)) == longText);
+    const std::string shorter(1000, 'y'); // as a player edits it
+    synth.setText("PCore", "MetaD", shorter);
+    BOOST_TEST(synth.getText("PCore", "MetaD") == shorter);
 }
 
 BOOST_AUTO_TEST_CASE(values_by_line) {

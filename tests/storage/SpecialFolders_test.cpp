@@ -76,6 +76,17 @@ BOOST_AUTO_TEST_CASE(the_data_folder_can_be_linked_or_lie_beside_the_bundle) {
     BOOST_TEST(find(sandbox, AM_Folder_Data) == "plugin/Quillane.data/Data");
 }
 
+BOOST_AUTO_TEST_CASE(presets_are_there_without_a_place_for_programs) {
+    const Sandbox sandbox;
+    const std::filesystem::path presets = sandbox.path / "plugin/Quillane.data/Presets/Quillane";
+    sandbox.write("plugin/Quillane.data/Presets/Quillane/default.v2o", "#cm=OSC1\n");
+    std::filesystem::create_symlink("gone", presets / "MIDI Programs"); // as in a folder that can't be written
+    AM_FilesystemFactory factory;
+    const auto filesystem = AM_FilesystemFactory::createFilesystem(factory, "Quillane", "Quillane");
+    BOOST_TEST(filesystem->exists("/patches/default.v2o"));
+    BOOST_TEST(!filesystem->exists("/patches/MIDI Programs"));
+}
+
 BOOST_AUTO_TEST_CASE(a_file_in_the_way_is_an_error) {
     const Sandbox sandbox;
     sandbox.write("share/orvi/Support", "");
