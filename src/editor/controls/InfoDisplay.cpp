@@ -147,10 +147,10 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
     useFont(context);
     setTextColour(*this, context, k_Text);
     const AM_Rect area{bounds.x + 2, bounds.y + 1, bounds.width - 4, bounds.height};
-    if (showTicks < 1)
-        drawIdle(context, area);
-    else
+    if (showTicks >= 1)
         drawRecord(context, area);
+    else if (!quiet)
+        drawIdle(context, area);
     context.popClip();
 }
 
@@ -176,7 +176,7 @@ void AM_View_InfoDisplay::drawIdle(AM_Context& context, const AM_Rect& area) con
     const size_t letters = AM_STD::toWide(messageText).size();
     const float scale = letters <= 15 ? bigFontScale : letters <= 26 ? bigFontScale * 2 / 3 : 1.25f;
     context.setFontSize(scale * fontSize);
-    context.renderText(messageText, getLine(bounds, bigOffset), AM_Text_Centre, letters > 15);
+    context.renderText(messageText, getLine(bounds, bigOffset), alignment, letters > 15);
     context.setFontSize(fontSize);
 }
 
@@ -339,7 +339,8 @@ void AM_View_InfoDisplay::getProperties(PropertyRows& rows) {
     rows.insert(rows.end(), {{"bigFontScale", &bigFontScale, 1, 5, 2.4f, 0.1f},
                              {"topOffset", &topOffset, -1, 1, 0.05f, 0.01f},
                              {"bottomOffset", &bottomOffset, -1, 1, 0.5f, 0.01f},
-                             {"bigOffset", &bigOffset, -1, 1, -0.1f, 0.01f}});
+                             {"bigOffset", &bigOffset, -1, 1, -0.1f, 0.01f},
+                             {"quiet", &quiet, false}});
 }
 
 void AM_View_InfoDisplay::setProperty(std::string_view name, int id, std::string_view text) {

@@ -95,6 +95,8 @@ void AM_ViewControl::addMidiLearnMenu(int menu) {
 void AM_ViewControl::addAssignMenu(int menu) {
     AM_ViewMan& viewMan = *getViewMan();
     AM_View_Interface& viewInterface = *viewMan.getInterface();
+    if (viewInterface.getMatrixRowCount() == 0) // nothing to assign to
+        return;
     for (int port = 0; port < getNumPorts(); port++) {
         const AM_ParamInfo* const parameter = getParamInfo(port);
         if (!parameter || parameter->kind() != AM_Param_Continuous || !parameter->has(AM_ParamFlag_ModTarget))
