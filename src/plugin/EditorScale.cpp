@@ -1,6 +1,7 @@
 #include "plugin/EditorScale.h"
 
 #include "engine/AudioMan.h"
+#include "foundation/Log.h"
 #include "storage/Preferences.h"
 
 #include <algorithm>
@@ -38,4 +39,11 @@ float getEditorScale(AM_AudioMan& engine) {
     UsualScale usual;
     AM_Preferences::loadPreferences(*engine.getPluginDescription(), usual);
     return static_cast<float>(usual.tenths) / 10;
+}
+
+int scaleToEditor(AM_AudioMan* engine, int length) {
+    const float scale = engine ? getEditorScale(*engine) : 1;
+    const int scaled = static_cast<int>(static_cast<float>(length) * scale);
+    AM_STD::debugLog("GUIScale %f: %d -> %d", scale, length, scaled);
+    return scaled;
 }

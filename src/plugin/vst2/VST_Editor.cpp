@@ -2,13 +2,11 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/EditorWindow.h"
-#include "editor/core/Protocol.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
-#include "foundation/LogExceptions.h"
-#include "plugin/OpenEditor.h"
+#include "plugin/EditorKeys.h"
 #include "plugin/vst2/VST_Edit.h"
 
 #include <algorithm>
@@ -17,43 +15,10 @@
 
 using AM_STD::debugLog;
 
-namespace {
-
-/// The host's keys as the editor knows them; 0 for those that it leaves to the host.
-int translateKey(const VstKeyCode& keyCode, bool withEditorKeys) {
-    using namespace vst2;
-    constexpr std::string_view editorKeys = "gcsih"; // F1 to F5
-    switch (keyCode.virtualKey) {
-    case keyReturn:
-    case keyEnter:
-        return AM_Key_Enter;
-    case keyEscape:
-        return AM_Key_Escape;
-    case keyLeft:
-        return AM_Key_Left;
-    case keyUp:
-        return AM_Key_Up;
-    case keyRight:
-        return AM_Key_Right;
-    case keyDown:
-        return AM_Key_Down;
-    case keyDelete:
-        return AM_Key_Back;
-    }
-    const size_t functionKey = size_t(keyCode.virtualKey) - keyF1;
-    if (functionKey < editorKeys.size())
-        return withEditorKeys ? editorKeys[functionKey] : 0;
-    return keyCode.virtualKey > lastKey ? keyCode.character : 0;
+static int translateKey(const VstKeyCode& keyCode, bool withEditorKeys) {
+    const int key = translateHostKey(keyCode.virtualKey, withEditorKeys);
+    return key == 0 && keyCode.virtualKey > vst2::lastKey ? keyCode.character : key;
 }
-
-struct BusyScope {
-    explicit BusyScope(bool& flag) : flag(flag), before(flag) { flag = true; }
-    ~BusyScope() { flag = before; }
-    bool& flag;
-    const bool before;
-};
-
-} // namespace
 
 AM_VST_Editor::AM_VST_Editor(AM_VST_Edit& plugin) : AEffEditor(&plugin), plugin(plugin) {
     plugin.setEditor(this);
@@ -68,7 +33,7 @@ void AM_VST_Editor::setSize(int width, int height) {
 }
 
 bool AM_VST_Editor::getRect(ERect** answer) {
-    if (!editor)
+    if (!editor.isOpen())
         setSize(plugin.getSizedWidth(), plugin.getSizedHeight());
     debugLog("AM_VST_Editor::getRect %d x %d", rect.right, rect.bottom);
     reportedRect = rect;
@@ -77,69 +42,55 @@ bool AM_VST_Editor::getRect(ERect** answer) {
 }
 
 bool AM_VST_Editor::open(void* parentWindow) {
-    if (isBusy)
-        return false;
-    close();
     debugLog("AM_VST_Editor::open");
-    const BusyScope busy(isBusy);
-    AM_STD::logExceptions([&] {
-        this->parentWindow = parentWindow;
-        editor = std::make_unique<OpenEditor>(plugin, parentWindow);
+    this->parentWindow = parentWindow;
+    return editor.open(plugin, parentWindow, [this](OpenEditor& opened) {
         std::string name = plugin.getStoredProgramName();
         if (name == "...")
             name = "initialize";
         if (name == "initialize") {
-            editor->getViewInterface().externSetPresetName(name.c_str());
+            opened.getViewInterface().externSetPresetName(name.c_str());
         } else {
-            editor->getViewInterface().presentPresetChanged();
-            editor->getViewMan().announcePresetName();
+            opened.getViewInterface().presentPresetChanged();
+            opened.getViewMan().announcePresetName();
         }
-        resize(editor->getWidth(), editor->getHeight());
+        resize(opened.getWidth(), opened.getHeight());
         debugLog("/ AM_VST_Editor::open");
     });
-    return editor != nullptr;
 }
 
 void AM_VST_Editor::close() {
-    if (isBusy) {
-        isClosing = true;
+    if (!editor.isOpen())
         return;
-    }
-    isClosing = false;
-    if (!editor)
-        return;
-    editor.reset();
+    editor.close();
     AEffEditor::close();
     debugLog("closed editor.");
 }
 
 void AM_VST_Editor::idle() {
-    if (editor && !isBusy) {
-        const BusyScope busy(isBusy);
-        editor->getWindow().processEvents();
-    }
-    if (isClosing && !isBusy)
-        close();
+    editor.use([](OpenEditor& opened) { opened.getWindow().processEvents(); });
 }
 
 void AM_VST_Editor::resize(int width, int height) {
     setSize(width, height);
-    if (!editor)
+    OpenEditor* const opened = editor.get();
+    if (!opened)
         return;
-    editor->getViewMan().addDirtyRect();
+    opened->getViewMan().addDirtyRect();
     const bool isAsked = plugin.canHostDo("sizeWindow") > 0;
     if (isAsked && plugin.sizeWindow(width, height))
-        editor->getWindow().setSize(width, height);
+        opened->getWindow().setSize(width, height);
     if (!isAsked || std::string_view(plugin.getAudioMan()->getHostName()) == "Orion")
-        editor->getWindow().resizeHostWindows(width, height);
+        opened->getWindow().resizeHostWindows(width, height);
 }
 
 bool AM_VST_Editor::handleKeyEvent(int key, int modifiers) {
-    if (!editor || isBusy)
-        return false;
-    const BusyScope busy(isBusy);
-    debugLog("AM_VST_Editor::handleKeyEvent %d", key);
-    return editor->getViewMan().handleKeyEvent(key, modifiers);
+    bool isHandled = false;
+    editor.use([&](OpenEditor& opened) {
+        debugLog("AM_VST_Editor::handleKeyEvent %d", key);
+        isHandled = opened.getViewMan().handleKeyEvent(key, modifiers);
+    });
+    return isHandled;
 }
 
 bool AM_VST_Editor::onKeyDown(const VstKeyCode& keyCode) {
@@ -153,13 +104,12 @@ bool AM_VST_Editor::onKeyDown(const VstKeyCode& keyCode) {
 }
 
 bool AM_VST_Editor::onWheel(float distance) {
-    if (!editor || isBusy)
-        return true;
-    const BusyScope busy(isBusy);
-    const WindowArea area = editor->getWindow().getScreenArea();
-    int x = 0, y = 0;
-    platform::getCursorPosition(x, y);
-    editor->getViewMan().handleMouseWheel({static_cast<float>(x - area.x), static_cast<float>(y - area.y)},
-                                          platform::getModifierKeys(), distance);
+    editor.use([=](OpenEditor& opened) {
+        const WindowArea area = opened.getWindow().getScreenArea();
+        int x = 0, y = 0;
+        platform::getCursorPosition(x, y);
+        opened.getViewMan().handleMouseWheel({static_cast<float>(x - area.x), static_cast<float>(y - area.y)},
+                                             platform::getModifierKeys(), distance);
+    });
     return true;
 }

@@ -1,13 +1,9 @@
 #pragma once
 
 #include "platform/vst2/AEffEditor.h"
+#include "plugin/EditorSlot.h"
 
-#include <memory>
-
-class AM_View_Interface;
-class AM_ViewMan;
 class AM_VST_Edit;
-class OpenEditor;
 
 /// The editor as VST 2.4 hosts know it: opens and closes it in their window, and passes keys, wheel and time on.
 class AM_VST_Editor final : public AEffEditor {
@@ -19,7 +15,7 @@ public:
     bool getRect(ERect** answer) override;
     bool open(void* parentWindow) override;
     void close() override;
-    bool isOpen() override { return editor != nullptr && !isClosing; }
+    bool isOpen() override { return editor.isOpen(); }
     void idle() override;
     bool onKeyDown(const VstKeyCode& keyCode) override;
     bool onWheel(float distance) override;
@@ -34,7 +30,5 @@ private:
     AM_VST_Edit& plugin;
     ERect rect{0, 0, 460, 1042};
     ERect reportedRect = rect; // the host's to keep
-    std::unique_ptr<OpenEditor> editor;
-    bool isBusy = false;    // the editor is working, and may be asking the host for something
-    bool isClosing = false; // the host closed it meanwhile
+    EditorSlot editor;
 };

@@ -228,21 +228,8 @@ int32_t AM_VST_base::stopProcess() {
 }
 
 void AM_VST_base::setSampleRate(float rate) {
-    constexpr float lowest = 1000, highest = 1000000;
-    if (!(rate >= lowest && rate <= highest)) // no sound has such a rate
-        return;
-    AudioEffectX::setSampleRate(rate);
-    AM_AudioMan* const engine = audioMan;
-    if (!engine)
-        return;
-    std::lock_guard lock(engine->getInstanceLock());
-    AM_ProcessContext& context = *engine->getProcessContext();
-    context.sampleRate = rate;
-    context.sampleRateFloat = rate;
-    context.secondsPerFrame = 1.0 / rate;
-    context.secondsPerFrameFloat = 1.0f / rate;
-    context.sampleRateInteger = static_cast<int64_t>(rate);
-    engine->reset();
+    if (AM_AudioMan* const engine = audioMan; engine && setEngineSampleRate(*engine, rate))
+        AudioEffectX::setSampleRate(rate);
 }
 
 void AM_VST_base::process(float** inputs, float** outputs, int32_t frames) {
@@ -625,17 +612,10 @@ void AM_VST_base::hostCallback(int32_t type, int32_t value, void* extra) {
 
 // The editor's size
 
-static float getScale(AM_AudioMan* engine) {
-    return engine ? getEditorScale(*engine) : 1;
-}
-
 int32_t AM_VST_base::getSizedWidth() {
-    const float scale = getScale(audioMan);
-    const int32_t width = static_cast<int32_t>(static_cast<float>(baseWidth) * scale);
-    debugLog("AM_VST_base::getSizedWidth GUIScale %f -> %d", scale, width);
-    return width;
+    return scaleToEditor(audioMan, baseWidth);
 }
 
 int32_t AM_VST_base::getSizedHeight() {
-    return static_cast<int32_t>(static_cast<float>(baseHeight) * getScale(audioMan));
+    return scaleToEditor(audioMan, baseHeight);
 }

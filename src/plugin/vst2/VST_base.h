@@ -3,6 +3,7 @@
 #include "bridge/ChangeMarks.h"
 #include "circuit/HostTransport.h"
 #include "platform/vst2/AudioEffectX.h"
+#include "plugin/EditorScale.h"
 #include "plugin/vst2/ProgramName.h"
 
 #include <array>
@@ -104,7 +105,7 @@ private:
 
     std::unique_ptr<ChangeMarks> changeMarks; // what an open editor shows on its next tick
     ProgramName programName{"initialize"};
-    const int32_t baseWidth = 1042, baseHeight = 460;
+    const int32_t baseWidth = k_EditorWidth, baseHeight = k_EditorHeight;
     const bool isInstrument = true;
     std::string dllPath;
     uint32_t createdTick = 0;
