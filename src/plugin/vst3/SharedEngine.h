@@ -1,0 +1,53 @@
+#pragma once
+
+#include "bridge/ChangeMarks.h"
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class AM_AudioMan;
+
+/// An engine with what its processor, controller and view tell each other. Whoever of them goes last ends it.
+class SharedEngine {
+public:
+    /// Throws when there can be no engine.
+    static std::shared_ptr<SharedEngine> create(int32_t productCode, const char* hostName = "",
+                                                const char* apiName = "");
+    /// The living one with that engine; null for any other address.
+    static std::shared_ptr<SharedEngine> find(int64_t address);
+    ~SharedEngine();
+    SharedEngine(const SharedEngine&) = delete;
+    SharedEngine& operator=(const SharedEngine&) = delete;
+
+    AM_AudioMan& getAudioMan() { return *engine; }
+    ChangeMarks& getMarks() { return marks; }
+
+    // Values as the host knows them, by parameter: what it has sent or been told. Any thread.
+    void noteHostValue(int parameter, float value) { hostValues[parameter].store(value, std::memory_order_relaxed); }
+    bool isKnownToHost(int parameter, float value) const {
+        return hostValues[parameter].load(std::memory_order_relaxed) == value;
+    }
+
+    /// While the user holds a parameter, the host's echoes of earlier moments don't pull it back.
+    void hold(int parameter, bool isHeld) { held[parameter].store(isHeld, std::memory_order_relaxed); }
+    void releaseHeld() {
+        for (auto& flag : held)
+            flag.store(false, std::memory_order_relaxed);
+    }
+    bool isHeld(int parameter) const { return held[parameter].load(std::memory_order_relaxed); }
+
+    /// True once after each change of the latency, for whoever can tell the host.
+    bool takeNewLatency() { return hasNewLatency.exchange(false); }
+
+private:
+    explicit SharedEngine(std::unique_ptr<AM_AudioMan> engine);
+    void receiveReport(int type, int value); // on any thread
+
+    std::unique_ptr<AM_AudioMan> engine;
+    ChangeMarks marks;
+    std::vector<std::atomic<float>> hostValues;
+    std::vector<std::atomic<bool>> held;
+    std::atomic<bool> hasNewLatency = false;
+};
