@@ -49,6 +49,15 @@ set_property(TARGET Quillane PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exp
 if(NOT QUILLANE_SANITIZE)
   target_link_options(Quillane PRIVATE -Wl,--no-undefined)
 endif()
+
+# The same library for VST 3 hosts. The data folder beside the bundle serves both.
+set(bundle ${CMAKE_BINARY_DIR}/Quillane.vst3)
+set(bundledLibrary ${bundle}/Contents/x86_64-linux/Quillane.so)
+add_custom_command(OUTPUT ${bundledLibrary} DEPENDS Quillane
+  COMMAND ${CMAKE_COMMAND} -E make_directory ${bundle}/Contents/x86_64-linux
+  COMMAND ${CMAKE_COMMAND} -E copy $<TARGET_FILE:Quillane> ${bundledLibrary})
+add_custom_target(bundle ALL DEPENDS ${bundledLibrary})
+
 add_custom_target(data ALL
   COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data/Quillane.data ${CMAKE_BINARY_DIR}/Quillane.data)
 

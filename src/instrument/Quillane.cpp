@@ -16,7 +16,6 @@
 namespace {
 
 constexpr int rootChannels = 6;
-constexpr int version[3] = {1, 2, 1};
 const AM_ValueName voiceModes[] = {{"poly"}, {"mono"}, {"legato"}, {"arpeggiator"}};
 
 // Hosts create instances on any thread.
@@ -31,6 +30,7 @@ Quillane_AudioMan::Quillane_AudioMan(int32_t code) : AM_AudioMan(nullptr, rootCh
     AM_STD::sprintv(pluginDescription.fileBaseName, "Quillane");
     AM_STD::sprintv(pluginDescription.makerName, "orvi");
     if (code == k_QuillaneCode) {
+        const auto& version = k_QuillaneVersion;
         AM_STD::sprintv(pluginDescription.productName, "Quillane %d.%d.%d", version[0], version[1], version[2]);
         AM_STD::sprintv(pluginDescription.pluginName, "Quillane");
         pluginDescription.vendorVersion = version[0] << 16 | version[1] << 8 | version[2];

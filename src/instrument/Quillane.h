@@ -4,6 +4,7 @@
 
 /// The code by which hosts and stored states know the instrument: "Quil"
 constexpr int32_t k_QuillaneCode = 0x5175696C;
+constexpr int k_QuillaneVersion[3] = {1, 2, 1};
 
 /// Quillane's engine: what the instrument is made of. One per plug-in instance.
 class Quillane_AudioMan final : public AM_AudioMan {

@@ -25,9 +25,10 @@ enum Result : int32_t {
 
 /// Names an interface or a class: four words, the highest byte of each first.
 struct Id {
-    uint8_t bytes[16];
+    uint8_t bytes[16] = {};
 
-    constexpr Id(uint32_t a, uint32_t b, uint32_t c, uint32_t d) : bytes() {
+    Id() = default;
+    constexpr Id(uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
         const uint32_t words[] = {a, b, c, d};
         for (int i = 0; i < 16; ++i)
             bytes[i] = uint8_t(words[i / 4] >> (24 - 8 * (i % 4)));

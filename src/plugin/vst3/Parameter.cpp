@@ -15,13 +15,13 @@ void copyText(vst3::Text& target, std::string_view text) {
     wide.copy(target, std::size(target) - 1);
 }
 
-std::optional<float> readNumber(std::string_view text) {
+std::optional<double> readNumber(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
     const std::string number(text); // ends with a zero
     float value = 0;
     const int length = AM_STD::scanFloat(number.c_str(), &value);
     const bool hasDigits = std::any_of(number.begin(), number.begin() + length, AM_STD::isDigit);
-    return hasDigits && std::isfinite(value) ? std::optional(value) : std::nullopt;
+    return hasDigits && std::isfinite(value) ? std::optional<double>(value) : std::nullopt;
 }
 
 OrviParameter::OrviParameter(const AM_ParamInfo* p) : paramInfo((AM_ASSERT(p != NULL), *p)) {}
@@ -71,6 +71,6 @@ std::string OrviParameter::toString(double normalised) const {
 }
 
 std::optional<double> OrviParameter::fromString(std::string_view text) const {
-    const std::optional<float> plain = readNumber(text);
+    const std::optional<double> plain = readNumber(text);
     return plain ? std::optional(toNormalized(*plain)) : std::nullopt;
 }

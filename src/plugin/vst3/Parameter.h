@@ -45,4 +45,4 @@ private:
 };
 
 /// The number at the beginning of a text that somebody has typed.
-std::optional<float> readNumber(std::string_view text);
+std::optional<double> readNumber(std::string_view text);

@@ -12,9 +12,8 @@ class SharedEngine;
 
 /// The half of a VST 3 plug-in that hosts ask about parameters, and for the editor. It works on the processor's engine;
 /// until it knows that, on one of its own.
-class AM_VST3_Controller final
-    : public vst3::Object<vst3::IEditController, vst3::IEditController2, vst3::IConnectionPoint, vst3::IUnitInfo,
-                          vst3::IMidiMapping> {
+class AM_VST3_Controller : public vst3::Object<vst3::IEditController, vst3::IEditController2, vst3::IConnectionPoint,
+                                               vst3::IUnitInfo, vst3::IMidiMapping> {
 public:
     explicit AM_VST3_Controller(int32_t productCode);
     ~AM_VST3_Controller() override;

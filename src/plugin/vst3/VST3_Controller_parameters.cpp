@@ -24,8 +24,8 @@ struct HostParameter {
     const char *title, *shortTitle, *units;
     int32_t stepCount, unit, flags;
 };
-constexpr HostParameter programParameter{"ProgramChange", "ProgramChange", "", numPrograms - 1, programUnit,
-                                         isProgramChange};
+constexpr HostParameter programParameter{"ProgramChange", "ProgramChange", "",
+                                         numPrograms - 1, programUnit,     isProgramChange};
 constexpr HostParameter midiParameter{"MidiController", "", "Midi", 0, midiUnit, 0};
 constexpr HostParameter bypassParameter{"Bypass", "", "", 1, 0, isBypass};
 

@@ -47,6 +47,8 @@ private:
     Reference<IRunLoop> loop;
 };
 
+AM_VST3_ViewInterface::AM_VST3_ViewInterface(AM_VST3_Controller& controller) : controller(&controller) {}
+
 AM_VST3_ViewInterface::~AM_VST3_ViewInterface() {
     close();
 }

@@ -14,7 +14,7 @@ class SharedEngine;
 /// A host may keep it longer than its controller.
 class AM_VST3_ViewInterface final : public vst3::Object<vst3::IPlugView>, private EditorHost {
 public:
-    explicit AM_VST3_ViewInterface(AM_VST3_Controller& controller) : controller(&controller) {}
+    explicit AM_VST3_ViewInterface(AM_VST3_Controller& controller);
     ~AM_VST3_ViewInterface() override;
 
     // --- IPlugView
@@ -55,7 +55,7 @@ private:
     void runLoop();
     void hold(int parameter, bool isHeld);
 
-    AM_VST3_Controller* controller; // null once it has ended
+    AM_VST3_Controller* controller;    // null once it has ended
     vst3::IPlugFrame* frame = nullptr; // the host's to keep
     void* parentWindow = nullptr;      // while it is attached
     vst3::ViewRect rect{};
