@@ -16,7 +16,7 @@ float toGain(int volume) {
 Band::Band(const std::string& libraryPath, const PluginHost::Options& options, size_t numPlayers) {
     const float volume = numPlayers > 1 ? toGain(100) : 1;
     for (size_t i = 0; i < numPlayers; ++i)
-        players.push_back({std::make_unique<PluginHost>(libraryPath, options), volume, volume, {}});
+        players.push_back({PluginHost::load(libraryPath, options), volume, volume, {}});
     mix.assign(size_t(getPlayer(0).getNumOutputs()), std::vector<float>(size_t(options.blockSize)));
 }
 

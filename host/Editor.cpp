@@ -147,7 +147,7 @@ void measure(PluginHost& host, PluginWindow& window, double opening) {
     std::fprintf(Output::results, "%-46s %7.1f ms\n", "shown again after it was covered",
                  longestIdle([&] { window.uncover(); }));
     std::vector<float> values;
-    for (int i = 0; i < host.getEffect().numParams; ++i)
+    for (int i = 0; i < host.getNumParameters(); ++i)
         values.push_back(host.getParameter(i));
     const auto change = [&] {
         for (size_t i = 0; i < values.size(); ++i)
@@ -170,16 +170,12 @@ void measure(PluginHost& host, PluginWindow& window, double opening) {
 void runEditor(const EditorOptions& options) {
     PluginWindow* shown = nullptr;
     PluginHost::Options hostOptions = options.host;
-    hostOptions.requestHook = [&](int32_t request, int32_t index, intptr_t value, void* pointer,
-                                  float) -> std::optional<intptr_t> {
-        if (request == vst2::toHost::canDo && pointer && std::string_view(static_cast<char*>(pointer)) == "sizeWindow")
-            return 1;
-        if (request != vst2::toHost::sizeWindow || !shown)
-            return {};
-        shown->resize(index, int(value));
-        return 1;
+    hostOptions.sizeHook = [&](int width, int height) {
+        if (shown)
+            shown->resize(width, height);
     };
-    PluginHost host(options.library, hostOptions);
+    const auto plugin = PluginHost::load(options.library, hostOptions);
+    PluginHost& host = *plugin;
     if (options.setUp)
         options.setUp(host);
     Player player(host, options.soundFile, int(hostOptions.sampleRate));

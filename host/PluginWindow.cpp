@@ -4,10 +4,9 @@
 #include <cstring>
 #include <memory>
 #include <png.h>
+#include <tuple>
 #include <utility>
 #include <xcb/xcb.h>
-
-using namespace vst2;
 
 namespace {
 
@@ -26,12 +25,10 @@ PluginWindow::PluginWindow(PluginHost& host) : host(host), connection(xcb_connec
         xcb_disconnect(connection);
         throw HostError(text);
     };
-    if (!(host.getEffect().flags & hasEditor))
+    const auto size = host.getEditorSize();
+    if (!size)
         fail("the plug-in has no editor");
-    ERect* rect = nullptr;
-    host.call(toPlugin::editorGetRect, 0, 0, &rect);
-    width = rect ? rect->right - rect->left : 400;
-    height = rect ? rect->bottom - rect->top : 300;
+    std::tie(width, height) = *size;
     if (width <= 0 || height <= 0)
         fail("the editor has no size");
 
@@ -40,7 +37,7 @@ PluginWindow::PluginWindow(PluginHost& host) : host(host), connection(xcb_connec
     const uint32_t values[] = {screen.black_pixel, XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE};
     xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, screen.root, 0, 0, uint16_t(width), uint16_t(height), 0,
                       XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
-    const std::string name = host.getText(toPlugin::getEffectName);
+    const std::string name = host.getName();
     xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         uint32_t(name.size()), name.data());
     closeMessage = internAtom("WM_DELETE_WINDOW");
@@ -50,17 +47,15 @@ PluginWindow::PluginWindow(PluginHost& host) : host(host), connection(xcb_connec
     xcb_flush(connection);
     internAtom("WM_NAME"); // the server has made the window when it answers
 
-    if (!host.call(toPlugin::editorOpen, 0, 0, reinterpret_cast<void*>(uintptr_t(window))))
+    if (!host.openEditor(window))
         fail("the plug-in can't open its editor");
     // Some editors know their size only now.
-    rect = nullptr;
-    host.call(toPlugin::editorGetRect, 0, 0, &rect);
-    if (rect)
-        resize(rect->right - rect->left, rect->bottom - rect->top);
+    if (const auto opened = host.getEditorSize())
+        resize(opened->first, opened->second);
 }
 
 PluginWindow::~PluginWindow() {
-    host.call(toPlugin::editorClose);
+    host.closeEditor();
     xcb_disconnect(connection);
 }
 
@@ -112,7 +107,7 @@ bool PluginWindow::idle() {
         }
     }
     tellOfRelease();
-    host.call(toPlugin::editorIdle);
+    host.idleEditor();
     return !xcb_connection_has_error(connection);
 }
 

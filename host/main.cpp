@@ -1,4 +1,5 @@
-/// quillane-host: describes a VST 2.4 instrument, plays it into a sound file, measures its speed, shows its editor.
+/// quillane-host: describes a VST 2.4 or VST 3 instrument, plays it into a sound file, measures its speed, shows its
+/// editor.
 #include "host/Band.h"
 #include "host/Editor.h"
 #include "host/Output.h"
@@ -16,12 +17,12 @@
 
 namespace {
 
-constexpr char help[] = R"(Usage: quillane-host LIBRARY [info]
-       quillane-host LIBRARY render FILE.wav [--midi FILE] [OPTIONS]
-       quillane-host LIBRARY bench [OPTIONS]
-       quillane-host LIBRARY editor [FILE.wav] [--picture FILE.png] [--measure] [OPTIONS]
+constexpr char help[] = R"(Usage: quillane-host PLUGIN [info]
+       quillane-host PLUGIN render FILE.wav [--midi FILE] [OPTIONS]
+       quillane-host PLUGIN bench [OPTIONS]
+       quillane-host PLUGIN editor [FILE.wav] [--picture FILE.png] [--measure] [OPTIONS]
 
-Loads a VST 2.4 instrument the way a host does.
+Loads an instrument the way a host does: a VST 2.4 library or a VST 3 bundle (.vst3).
 
   info     shows its names, what it can do, and all parameters
   render   plays a short built-in piece, or a standard MIDI file, into a sound file
@@ -37,7 +38,7 @@ Options:
   --rate HZ            sample rate, 48000 if not given
   --block FRAMES       longest block, 512 if not given
   --picture FILE.png   takes a picture of the editor and ends. Without a screen:
-                       xvfb-run -a -s "-screen 0 2200x1000x24" quillane-host LIBRARY editor --picture FILE.png
+                       xvfb-run -a -s "-screen 0 2200x1000x24" quillane-host PLUGIN editor --picture FILE.png
   --verbose            also shows what the plug-in itself prints
   --measure            shows how long the editor takes to open and to paint, and what it costs at rest, and ends
 )";
@@ -127,52 +128,21 @@ void setUp(PluginHost& host, const Arguments& arguments, size_t preset = 0) {
     if (preset < arguments.presets.size())
         host.loadPreset(arguments.presets[preset]);
     for (const auto& [index, value] : arguments.values) {
-        if (index >= host.getEffect().numParams)
+        if (index >= host.getNumParameters())
             throw HostError("there is no parameter " + std::to_string(index));
         host.setParameter(index, value);
     }
 }
 
 void showInfo(const Arguments& arguments) {
-    using namespace vst2;
-    PluginHost host(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = arguments.block});
-    setUp(host, arguments);
-    const AEffect& effect = host.getEffect();
-    char code[5] = {};
-    for (int i = 0; i < 4; ++i) {
-        const char character = char(effect.uniqueID >> (24 - 8 * i));
-        code[i] = character >= ' ' && character <= '~' ? character : '?';
-    }
-    const int64_t version = host.call(toPlugin::getVendorVersion);
-
-    const std::string name = host.getText(toPlugin::getEffectName);
-    const std::string product = host.getText(toPlugin::getProductString);
-    const std::string vendor = host.getText(toPlugin::getVendorString);
-    std::fprintf(Output::results, "%s%s%s\n", name.empty() ? "(no name)" : name.c_str(),
-                 product.empty() || product == name ? "" : (" (" + product + ")").c_str(),
-                 vendor.empty() ? "" : (" by " + vendor).c_str());
-    std::fprintf(Output::results, "  code %s, version 0x%llX, VST %lld\n", code,
-                 static_cast<unsigned long long>(version), static_cast<long long>(host.call(toPlugin::getVstVersion)));
-    std::fprintf(Output::results, "  %s, %d inputs, %d outputs, latency %d frames\n",
-                 effect.flags & isSynth ? "instrument" : "effect", effect.numInputs, effect.numOutputs,
-                 effect.initialDelay);
-    std::fprintf(Output::results, "  %d programs, now \"%s\"; state as %s; %s\n", effect.numPrograms,
-                 host.getText(toPlugin::getProgramName).c_str(),
-                 effect.flags & programChunks ? "a chunk" : "parameters",
-                 effect.flags & hasEditor ? "has an editor" : "no editor");
-    std::fprintf(Output::results, "  can:");
-    for (const char* feature : {"receiveVstEvents", "receiveVstMidiEvent", "receiveVstTimeInfo", "2in2out",
-                                "plugAsChannelInsert", "plugAsSend", "NKSCallbacks"})
-        if (host.canDo(feature))
-            std::fprintf(Output::results, " %s", feature);
-
-    std::fprintf(Output::results, "\n\n%d parameters\n", effect.numParams);
-    for (int i = 0; i < effect.numParams; ++i)
-        std::fprintf(Output::results, "%5d  %-24s %-12s %-6s %.6f%s\n", i,
-                     host.getText(toPlugin::getParameterName, i).c_str(),
-                     host.getText(toPlugin::getParameterDisplay, i).c_str(),
-                     host.getText(toPlugin::getParameterLabel, i).c_str(), host.getParameter(i),
-                     host.call(toPlugin::canBeAutomated, i) ? "" : "  (not automated)");
+    const auto host =
+        PluginHost::load(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = arguments.block});
+    setUp(*host, arguments);
+    std::fprintf(Output::results, "%s\n%d parameters\n", host->describe().c_str(), host->getNumParameters());
+    for (int i = 0; i < host->getNumParameters(); ++i)
+        std::fprintf(Output::results, "%5d  %-24s %-12s %-6s %.6f%s\n", i, host->getParameterName(i).c_str(),
+                     host->getParameterText(i).c_str(), host->getParameterUnit(i).c_str(), host->getParameter(i),
+                     host->isAutomated(i) ? "" : "  (not automated)");
 }
 
 using Clock = std::chrono::steady_clock;
@@ -258,8 +228,7 @@ void render(const Arguments& arguments) {
     const size_t numPlayers = std::max<size_t>(arguments.presets.size(), 1);
     const Song song = arguments.midiFile.empty() ? Song::demo(numPlayers > 1) : Song::fromMidiFile(arguments.midiFile);
     Band band(arguments.library,
-              {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .processLevel = vst2::levelOffline},
-              numPlayers);
+              {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .isOffline = true}, numPlayers);
     const int numChannels = countFileChannels(band);
     if (numChannels == 0)
         throw HostError(arguments.library + " has no sound outputs");
@@ -292,7 +261,9 @@ void bench(const Arguments& arguments) {
     for (int notes : {1, 8, 16}) {
         std::fprintf(Output::results, "%8d", notes);
         for (int block : blocks) {
-            PluginHost host(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = block});
+            const auto plugin =
+                PluginHost::load(arguments.library, {.sampleRate = double(arguments.rate), .blockSize = block});
+            PluginHost& host = *plugin;
             setUp(host, arguments);
             host.start();
             std::vector<MidiMessage> messages;

@@ -1,5 +1,6 @@
 #include "host/Band.h"
 #include "host/Song.h"
+#include "platform/vst2/abi.h"
 #include "support/Display.h"
 #include "support/Sandbox.h"
 
@@ -193,7 +194,7 @@ BOOST_AUTO_TEST_CASE(a_plugin_that_refuses_is_reported) {
             return 0;
         return std::nullopt;
     };
-    BOOST_CHECK_THROW(PluginHost(SINE_LIBRARY, options), HostError);
+    BOOST_CHECK_THROW(PluginHost::load(SINE_LIBRARY, options), HostError);
 }
 
 BOOST_AUTO_TEST_CASE(a_picture_shows_the_editor_in_the_size_that_it_asks_for) {

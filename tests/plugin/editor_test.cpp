@@ -1,5 +1,5 @@
 /// Opens the editor of the built library the way a host does, and works in it with mouse and keyboard.
-#include "host/PluginHost.h"
+#include "host/Vst2Host.h"
 #include "host/PluginWindow.h"
 #include "support/Display.h"
 #include "support/ProductFolder.h"
@@ -31,7 +31,7 @@ struct EditorHost : ProductFolder {
         options.requestHook = [this](int32_t request, int32_t index, intptr_t value, void* pointer, float number) {
             return answer(request, index, value, pointer, number);
         };
-        host = std::make_unique<PluginHost>(QUILLANE_LIBRARY, options);
+        host = std::make_unique<Vst2Host>(QUILLANE_LIBRARY, options);
     }
 
     std::optional<intptr_t> answer(int32_t request, int32_t index, intptr_t value, void* pointer, float number) {
@@ -77,7 +77,7 @@ struct EditorHost : ProductFolder {
 
     TestDisplay& display = TestDisplay::shared();
     PluginHost::Options options;
-    std::unique_ptr<PluginHost> host;
+    std::unique_ptr<Vst2Host> host;
     std::unique_ptr<PluginWindow> window;
     bool canSizeWindow = true, closesWhenAsked = false;
     std::vector<std::pair<int, int>> sizes, sizesInCall;
@@ -85,7 +85,7 @@ struct EditorHost : ProductFolder {
     float lastValue = -1;
 };
 
-int findParameter(PluginHost& host, const std::string& name) {
+int findParameter(Vst2Host& host, const std::string& name) {
     constexpr int engineParameters = 10000;
     for (int i = 0; i < 1000; ++i)
         if (host.getText(toPlugin::getParameterName, engineParameters + i) == name)
@@ -195,7 +195,7 @@ BOOST_AUTO_TEST_CASE(hasty_users_and_busy_hosts_do_no_harm) {
     const char* wanted = std::getenv("QUILLANE_STORM_SECONDS");
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wanted ? std::atoi(wanted) : 5);
     EditorHost editor(true);
-    PluginHost& host = *editor.host;
+    Vst2Host& host = *editor.host;
     host.start();
     std::jthread player([&](const std::stop_token& stop) {
         std::mt19937 random(1);

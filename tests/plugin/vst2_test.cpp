@@ -1,5 +1,5 @@
 /// Plays the host of the built library: what a VST 2.4 host asks, in good order, in bad order and all at once.
-#include "host/PluginHost.h"
+#include "host/Vst2Host.h"
 #include "plugin/vst2/VST_base.h"
 #include "support/ProductFolder.h"
 
@@ -18,32 +18,32 @@ namespace {
 
 constexpr float notANumber = std::numeric_limits<float>::quiet_NaN();
 
-std::vector<float> getParameters(PluginHost& host) {
+std::vector<float> getParameters(Vst2Host& host) {
     std::vector<float> values;
     for (int i = 0; i < host.getEffect().numParams; ++i)
         values.push_back(host.getParameter(i));
     return values;
 }
 
-std::vector<std::string> getDisplays(PluginHost& host) {
+std::vector<std::string> getDisplays(Vst2Host& host) {
     std::vector<std::string> texts;
     for (int i = 0; i < host.getEffect().numParams; ++i)
         texts.push_back(host.getText(toPlugin::getParameterDisplay, i));
     return texts;
 }
 
-void setRandomParameters(PluginHost& host, unsigned seed) {
+void setRandomParameters(Vst2Host& host, unsigned seed) {
     std::mt19937 random(seed);
     for (int i = 0; i < host.getEffect().numParams; ++i)
         host.setParameter(i, float(random() % 1001) / 1000);
 }
 
-void setProgramName(PluginHost& host, const std::string& name) {
+void setProgramName(Vst2Host& host, const std::string& name) {
     host.call(toPlugin::setProgramName, 0, 0, const_cast<char*>(name.c_str()));
 }
 
 /// The loudest sample of the next blocks, which all have to be numbers.
-float renderPeak(PluginHost& host, int blocks, std::vector<MidiMessage> messages = {}) {
+float renderPeak(Vst2Host& host, int blocks, std::vector<MidiMessage> messages = {}) {
     float peak = 0;
     for (int block = 0; block < blocks; ++block) {
         host.render(host.getBlockSize(), messages);
@@ -59,7 +59,7 @@ float renderPeak(PluginHost& host, int blocks, std::vector<MidiMessage> messages
 }
 
 /// What an engine with news for a controller calls. The check of the object's type would need the library's symbols.
-__attribute__((no_sanitize("undefined"))) void reportFromEngine(PluginHost& host, int type, int value) {
+__attribute__((no_sanitize("undefined"))) void reportFromEngine(Vst2Host& host, int type, int value) {
     auto* const effect = static_cast<AudioEffect*>(host.getEffect().object);
     static_cast<AM_VST_base*>(effect)->hostCallback(type, value, nullptr);
 }
@@ -72,7 +72,7 @@ const MidiMessage noteOn{0, {0x90, 60, 100}}, noteOff{0, {0x80, 60, 0}};
 BOOST_FIXTURE_TEST_SUITE(Vst2, ProductFolder)
 
 BOOST_AUTO_TEST_CASE(it_introduces_itself) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     const AEffect& effect = host.getEffect();
     BOOST_TEST(host.getText(toPlugin::getEffectName) == "Quillane");
     BOOST_TEST(host.getText(toPlugin::getProductString) == "Quillane 1.2.1");
@@ -103,10 +103,10 @@ BOOST_AUTO_TEST_CASE(it_introduces_itself) {
 BOOST_AUTO_TEST_CASE(hosts_are_treated_as_they_need) {
     PluginHost::Options options;
     options.name = "Digital Performer";
-    BOOST_TEST(PluginHost(QUILLANE_LIBRARY, options).getEffect().numInputs == 0);
+    BOOST_TEST(Vst2Host(QUILLANE_LIBRARY, options).getEffect().numInputs == 0);
 
     options.name = "Tracktion";
-    PluginHost tracktion(QUILLANE_LIBRARY, options);
+    Vst2Host tracktion(QUILLANE_LIBRARY, options);
     setProgramName(tracktion, "\xAB"
                               "Bass\xAB");
     BOOST_TEST(tracktion.getText(toPlugin::getProgramName) == "_Bass_");
@@ -114,11 +114,11 @@ BOOST_AUTO_TEST_CASE(hosts_are_treated_as_they_need) {
     options.requestHook = [](int32_t request, int32_t, intptr_t, void*, float) {
         return request == toHost::version ? std::optional<intptr_t>(0) : std::nullopt;
     };
-    BOOST_CHECK_THROW(PluginHost(QUILLANE_LIBRARY, options), HostError);
+    BOOST_CHECK_THROW(Vst2Host(QUILLANE_LIBRARY, options), HostError);
 }
 
 BOOST_AUTO_TEST_CASE(parameter_texts_fit_the_hosts_buffers) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     BOOST_TEST(host.getEffect().numParams > 50);
     for (int i = 0; i < host.getEffect().numParams; ++i) {
         const std::string name = host.getText(toPlugin::getParameterName, i);
@@ -133,7 +133,7 @@ BOOST_AUTO_TEST_CASE(parameter_texts_fit_the_hosts_buffers) {
 }
 
 BOOST_AUTO_TEST_CASE(automation_sets_what_it_says) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     for (int i = 0; i < host.getEffect().numParams; ++i) {
         const std::string name = host.getText(toPlugin::getParameterName, i);
         for (const float value : {0.0f, 1.0f}) {
@@ -162,7 +162,7 @@ BOOST_AUTO_TEST_CASE(automation_sets_what_it_says) {
 }
 
 BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     BOOST_TEST(host.getText(toPlugin::getProgramName) == "initialize");
     const struct {
         const char *given, *reported;
@@ -198,7 +198,7 @@ BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
 
 BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
     for (const int block : {64, 100, 512}) {
-        PluginHost host(QUILLANE_LIBRARY, {.blockSize = block});
+        Vst2Host host(QUILLANE_LIBRARY, {.blockSize = block});
         host.start();
         const int blocks = 24000 / block;
         BOOST_TEST(renderPeak(host, blocks) < 1e-4f);
@@ -211,7 +211,7 @@ BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
 BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
     write(data / "Support" / "com.orvi.Quillane.Preferences.txt",
           "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
-    PluginHost host(QUILLANE_LIBRARY, {.blockSize = 512});
+    Vst2Host host(QUILLANE_LIBRARY, {.blockSize = 512});
     BOOST_TEST_REQUIRE(host.getLatency() == 0);
     host.start();
     renderPeak(host, 2);
@@ -233,7 +233,7 @@ BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::u
 
 BOOST_AUTO_TEST_CASE(an_instance_may_go_while_its_engine_reports, *boost::unit_test::label("threads")) {
     for (int milliseconds = 40; milliseconds < 60; ++milliseconds) { // it tells which keys are held every 50
-        PluginHost host(QUILLANE_LIBRARY);
+        Vst2Host host(QUILLANE_LIBRARY);
         host.start();
         host.render(512, {{noteOn}});
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
@@ -249,20 +249,20 @@ BOOST_AUTO_TEST_CASE(any_transport_gives_music) {
                  {1e300, -1e300, 1e300, INT32_MAX, 1},
                  {-8, 0, 1e-300, 1, INT32_MAX},
                  {5, 4, -120, -3, -4}};
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     setRandomParameters(host, 1);
     host.start();
     for (const auto& row : table) {
         host.setTransport({row.quarter, row.barStart, row.tempo, row.numerator, row.denominator});
         renderPeak(host, 20, {noteOn});
     }
-    PluginHost silentHost(QUILLANE_LIBRARY, {.givesTime = false});
+    Vst2Host silentHost(QUILLANE_LIBRARY, {.givesTime = false});
     silentHost.start();
     BOOST_TEST(renderPeak(silentHost, 20, {noteOn}) > 0);
 }
 
 BOOST_AUTO_TEST_CASE(the_hosts_thread_keeps_its_processor_mode) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     host.start();
     const unsigned before = _mm_getcsr();
     const unsigned own = (before & ~0x8040u & ~0x3Fu) | 0x2000; // rounds down, keeps denormals
@@ -275,7 +275,7 @@ BOOST_AUTO_TEST_CASE(the_hosts_thread_keeps_its_processor_mode) {
 }
 
 BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved, *boost::unit_test::label("threads")) {
-    PluginHost first(QUILLANE_LIBRARY), second(QUILLANE_LIBRARY);
+    Vst2Host first(QUILLANE_LIBRARY), second(QUILLANE_LIBRARY);
     first.start();
     second.start();
     for (const unsigned seed : {1u, 2u, 3u})
@@ -302,7 +302,7 @@ BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved, *boost::unit_test::la
 }
 
 BOOST_AUTO_TEST_CASE(what_is_no_state_changes_nothing) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     host.start();
     setRandomParameters(host, 4);
     renderPeak(host, 50);
@@ -324,7 +324,7 @@ BOOST_AUTO_TEST_CASE(what_is_no_state_changes_nothing) {
 }
 
 BOOST_AUTO_TEST_CASE(damaged_states_do_no_harm) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     host.start();
     setRandomParameters(host, 6);
     const std::string state = host.getChunk(false);
@@ -345,7 +345,7 @@ BOOST_AUTO_TEST_CASE(damaged_states_do_no_harm) {
 namespace {
 
 /// Calls everything that a host can call, in no order and with no sense, but with room for every answer.
-void misbehave(PluginHost& host, unsigned seed, int calls) {
+void misbehave(Vst2Host& host, unsigned seed, int calls) {
     constexpr int32_t numbers[] = {0, 1, 2, 3, -1, 63, 127, 128, 9999, 10000, 10001, 20000, INT32_MAX, INT32_MIN};
     constexpr float floats[] = {0, 1, -1, 0.5f, 44100, 1e30f, -1e30f, notANumber};
     std::mt19937 random(seed);
@@ -386,7 +386,7 @@ void misbehave(PluginHost& host, unsigned seed, int calls) {
 } // namespace
 
 BOOST_AUTO_TEST_CASE(hosts_of_nks_controllers_get_and_set_properties) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     BOOST_TEST(host.canDo("NKSCallbacks"));
     struct Answer {
         int64_t value = -1;
@@ -438,7 +438,7 @@ BOOST_AUTO_TEST_CASE(hosts_of_nks_controllers_hear_of_keys_and_pages) {
         heard.emplace_back(index - 0x4B490000, std::string(static_cast<char*>(pointer), size_t(value)));
         return 1;
     };
-    PluginHost host(QUILLANE_LIBRARY, options);
+    Vst2Host host(QUILLANE_LIBRARY, options);
     const auto waitFor = [&](size_t count) {
         for (int i = 0; i < 400; ++i) {
             {
@@ -477,7 +477,7 @@ BOOST_AUTO_TEST_CASE(hosts_of_nks_controllers_hear_of_keys_and_pages) {
 }
 
 BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it, *boost::unit_test::label("threads")) {
-    PluginHost host(QUILLANE_LIBRARY);
+    Vst2Host host(QUILLANE_LIBRARY);
     misbehave(host, 1, 3000);
     host.start();
     std::vector<std::thread> threads;
