@@ -166,6 +166,8 @@ public:
     /// that name. `saved` is called after success, also when it comes with the user's answer.
     bool savePresetFile(std::string_view name, const char* listName, bool withoutQuestion, bool withoutRefresh = false,
                         std::function<void()> saved = {});
+    /// The file that savePresetFile would write, on disk; empty when it can't.
+    std::string getSavePath(std::string_view name, const char* listName);
     /// Keeps a copy of the file that savePresetFile would replace. True also when there is none.
     bool backUpPreset(std::string_view name, const char* listName);
     void setSaveFormat(int format) { saveFormat = format; } // AM_SaveFormat

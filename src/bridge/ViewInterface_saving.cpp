@@ -129,6 +129,11 @@ static bool keepCopy(const AM_File& file) {
     }
 }
 
+std::string AM_View_Interface::getSavePath(std::string_view name, const char* listName) {
+    const std::optional<SaveTarget> target = findSaveTarget(cleanPresetName(name), listName);
+    return target ? target->getPath() : "";
+}
+
 bool AM_View_Interface::backUpPreset(std::string_view name, const char* listName) {
     const std::optional<SaveTarget> target = findSaveTarget(cleanPresetName(name), listName);
     AM_File file;

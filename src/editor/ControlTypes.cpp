@@ -1,5 +1,8 @@
 #include "editor/ControlTypes.h"
 
+#include "editor/browser/PresetManager.h"
+#include "editor/browser/PresetSaver.h"
+#include "editor/browser/PresetSelector.h"
 #include "editor/controls/Button.h"
 #include "editor/controls/ControlLink.h"
 #include "editor/controls/Display.h"
@@ -49,6 +52,9 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_Rec_Knob::typeInfo,
     &AM_View_Scale4::typeInfo,
     &AM_View_SnapshotDial::typeInfo,
+    &AM_View_PresetManager::typeInfo,
+    &AM_View_PresetSelector::typeInfo,
+    &AM_View_PresetSaver::typeInfo,
 };
 // clang-format on
 

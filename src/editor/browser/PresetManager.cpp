@@ -1,0 +1,337 @@
+#include "editor/browser/PresetManager.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Context.h"
+#include "foundation/Log.h"
+#include "platform/DragDrop.h"
+#include "platform/Input.h"
+#include "storage/ModulePresetList.h"
+
+#include <algorithm>
+#include <utility>
+
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr const char* k_Colours[] = {
+    "PresetManagerBackground", "Text", "HiliteBack", "HiliteText", "ScrollBorder", "ScrollBar"};
+constexpr const char* k_Graphics[] = {"PresetManagerBackground"};
+
+constexpr char k_PreferenceGroup[] = "PresetManager", k_PreferenceKey[] = "Folder Expansion Level";
+constexpr const char* k_ExpansionLevels[] = {"top level only", "one down", "two down", "three down", "all levels"};
+constexpr int k_AllLevels = 4;
+constexpr int k_ShortTree = 20; // folders: all of them are open
+
+constexpr int k_MaxParentDepth = 5; // new folders aren't offered from here on
+constexpr int k_MaxNameBytes = 63;
+constexpr char k_NewFolder[] = "new";
+
+enum Command { Command_Refresh = 1, Command_Create, Command_Reveal, Command_Expansion = 50 };
+
+constexpr float k_Indent = 10; // units a level
+
+bool hasChildren(const PresetFolder& folder) {
+    return folder.getNext() && folder.getNext()->getDepth() > folder.getDepth();
+}
+
+/// What stands in the next row.
+PresetFolder* getNextShown(const PresetFolder& folder) {
+    PresetFolder* next = folder.getNext();
+    while (next && folder.isCollapsed() && next->getDepth() > folder.getDepth())
+        next = next->getNext();
+    return next;
+}
+
+/// The row that the folder stands in, or -1.
+int findRow(const PresetFolder* root, const PresetFolder* folder) {
+    int row = 0;
+    for (const PresetFolder* shown = root; shown; shown = getNextShown(*shown), ++row)
+        if (shown == folder)
+            return row;
+    return -1;
+}
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_PresetManager::typeInfo = {"PresetManager", 400, 400, 0,
+                                                            createControlOf<AM_View_PresetManager>};
+
+AM_View_PresetManager::AM_View_PresetManager(AM_ViewMan* viewMan, const AM_Rect& bounds)
+    : PresetPane(viewMan, bounds, "PresetManager", k_Colours, k_Graphics) {
+    const char* const level = viewMan->getPreferencesStorage().getPreference(k_PreferenceGroup, k_PreferenceKey, 0);
+    expansionLevel = level ? findNameIndex(k_ExpansionLevels, level) : 0;
+}
+
+void AM_View_PresetManager::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    switch (message) {
+    case AM_Message_TextInputEnded:
+        if (value == Command_Create << 16) {
+            createFolder(static_cast<const char*>(data));
+            return;
+        }
+        break;
+    case AM_Message_PresetListChanged:
+        if (isCurrentFolderHidden())
+            openTree();
+        redraw();
+        break;
+    case AM_Message_ViewInitialized:
+        openTree();
+        break;
+    }
+    PresetPane::receiveMessage(sender, message, value, data);
+}
+
+// --- The tree
+
+PresetFolder* AM_View_PresetManager::getRoot() const {
+    return getInterface().getModulePresetRoot(getListName());
+}
+
+PresetFolder* AM_View_PresetManager::getCurrentFolder() const {
+    return getInterface().getCurrentPresetFolder(getListName());
+}
+
+bool AM_View_PresetManager::isCurrentFolderHidden() const {
+    return findRow(getRoot(), getCurrentFolder()) < 0;
+}
+
+PresetFolder* AM_View_PresetManager::folderAtPoint(AM_Point point) const {
+    if (!bounds.contains(point))
+        return nullptr;
+    int row = scrollPosition + static_cast<int>((point.y - bounds.y) / k_RowHeight);
+    PresetFolder* folder = getRoot();
+    while (folder && row-- > 0)
+        folder = getNextShown(*folder);
+    return folder;
+}
+
+/// Opens a long tree down to the preferred level and to the current folder, and scrolls there.
+void AM_View_PresetManager::openTree() {
+    PresetFolder* const root = getRoot();
+    const PresetFolder* const current = getCurrentFolder();
+    if (!root || !current) {
+        debugLog(root ? "currentFolder is NULL\n" : "presetFolders is NULL\n");
+        return;
+    }
+    if (PresetFolder::countFolders(root, true) > k_ShortTree) {
+        std::vector<PresetFolder*> around; // the folder and those that it lies in
+        bool isBefore = true;
+        for (PresetFolder* folder = root; folder; folder = folder->getNext()) {
+            folder->setCollapsed(expansionLevel < k_AllLevels && folder->getDepth() > expansionLevel);
+            if (!isBefore)
+                continue;
+            while (!around.empty() && around.back()->getDepth() >= folder->getDepth())
+                around.pop_back();
+            isBefore = folder != current;
+            if (isBefore)
+                around.push_back(folder);
+        }
+        for (PresetFolder* const folder : around)
+            folder->setCollapsed(false);
+    }
+
+    // The beginning of the branch, when both fit.
+    int row = 0, branchRow = 0;
+    for (const PresetFolder* folder = root; folder && folder != current; folder = getNextShown(*folder), ++row)
+        if (folder->getDepth() <= 1)
+            branchRow = row;
+    const int numFitting = getNumFittingRows();
+    if (branchRow < row)
+        scrollPosition = row - branchRow < numFitting ? branchRow : row;
+    scrollPosition = std::clamp(scrollPosition, 0, std::max(PresetFolder::countFolders(root, false) - numFitting, 0));
+}
+
+void AM_View_PresetManager::choose(PresetFolder& folder) {
+    getInterface().setModulePresetFolder(&folder, getListName());
+}
+
+// --- The mouse
+
+bool AM_View_PresetManager::mouseDown(AM_Point point, int modifiers) {
+    thumbDragging = false;
+    const bool isMenu = modifiers & platform::ModifierSecondary;
+    if (point.x >= bounds.x + getRowWidth())
+        return isMenu ? showFolderMenu(point, nullptr) : grabThumb(point);
+    PresetFolder* const folder = folderAtPoint(point);
+    if (!folder)
+        return false;
+    if (isMenu)
+        return showFolderMenu(point, folder);
+    const float boxEnd = static_cast<float>(folder->getDepth()) * k_Indent + 12;
+    if (point.x - bounds.x >= boxEnd || !hasChildren(*folder))
+        choose(*folder);
+    else
+        folder->setCollapsed(!folder->isCollapsed());
+    redraw();
+    return false;
+}
+
+void AM_View_PresetManager::mouseDrag(AM_Point point) {
+    dragThumb(dragStart.y, point.y, PresetFolder::countFolders(getRoot(), false) - getNumFittingRows());
+}
+
+void AM_View_PresetManager::mouseDoubleClick(AM_Point point, int) {
+    PresetFolder* const folder = folderAtPoint(point);
+    if (!folder || !hasChildren(*folder))
+        return;
+    folder->setCollapsed(!folder->isCollapsed());
+    redraw();
+}
+
+void AM_View_PresetManager::mouseWheel(int steps, int) {
+    scrollPosition = std::max(scrollPosition - steps, 0);
+    redraw();
+}
+
+// --- Presets that are dragged here
+
+bool AM_View_PresetManager::mouseDragEnter(AM_Point point, int, int type) {
+    const PresetFolder* const folder = type == AM_DragDropType_PresetFile ? folderAtPoint(point) : nullptr;
+    const std::string path = folder ? folder->getPath() : "";
+    if (path != hoverFolder) {
+        hoverFolder = path;
+        redraw();
+    }
+    return folder;
+}
+
+void AM_View_PresetManager::mouseDragLeave() {
+    if (!std::exchange(hoverFolder, {}).empty())
+        redraw();
+}
+
+bool AM_View_PresetManager::mouseDragDrop(AM_Point point, int modifiers, int type, int size, const char* data) {
+    const PresetFolder* const folder = type == AM_DragDropType_PresetFile ? folderAtPoint(point) : nullptr;
+    mouseDragLeave();
+    if (!folder)
+        return false;
+    drop = Drop{folder->getPath(), std::string(data, size), (modifiers & platform::ModifierControl) != 0};
+    setTimerEnabled(true);
+    return true;
+}
+
+void AM_View_PresetManager::timer() {
+    setTimerEnabled(false);
+    const std::optional<Drop> dropped = std::exchange(drop, {});
+    ModulePresetList* const list = getInterface().getModulePresetList(getListName());
+    PresetFolder* folder = getRoot();
+    while (dropped && folder && folder->getPath() != dropped->folder)
+        folder = folder->getNext();
+    if (!dropped || !list || !folder)
+        return;
+    if (!list->copyPresets(dropped->paths.c_str(), *folder, dropped->copies))
+        getViewMan()->showMessageBox("Presets", dropped->copies ? "Not all presets could be copied."
+                                                                : "Not all presets could be moved.");
+    getInterface().reloadCurrentFolder(getListName());
+}
+
+// --- Menus
+
+bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* folder) {
+    menuFolder = folder ? std::optional(folder->getFolderObject()) : std::nullopt;
+    ControlMenu menu(*this, point);
+    menu.add("refresh", Command_Refresh);
+    if (folder && folder->getDepth() < k_MaxParentDepth) {
+        menu.addSeparator();
+        menu.add("create new folder", Command_Create);
+    }
+    menu.add("open in Explorer", Command_Reveal);
+    menu.addSeparator();
+    const int levels = menu.addSubMenu("on open expand to");
+    for (int level = 0; level <= k_AllLevels; ++level)
+        menu.addCheck(k_ExpansionLevels[level], Command_Expansion + level, level == expansionLevel, levels);
+    return menu.show();
+}
+
+bool AM_View_PresetManager::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    AM_ViewControl::buildContextMenu(point, false);
+    return menu.show();
+}
+
+bool AM_View_PresetManager::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own)
+        return PresetPane::handleMenuCommand(point, code, chosen, item);
+    const int command = ControlMenu::getIndex(*item), level = command - Command_Expansion;
+    if (command == Command_Refresh) {
+        getInterface().rescanPresets(getListName());
+        openTree();
+        redraw();
+    } else if (command == Command_Create) {
+        getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, Command_Create << 16, false);
+    } else if (command == Command_Reveal) {
+        if (menuFolder)
+            getInterface().revealFile(*menuFolder);
+    } else if (level >= 0 && level <= k_AllLevels) {
+        expansionLevel = level;
+        getViewMan()->getPreferencesStorage().setPreference(k_PreferenceGroup, k_PreferenceKey,
+                                                            k_ExpansionLevels[level], 0, 1, true);
+    }
+    return true;
+}
+
+void AM_View_PresetManager::createFolder(const std::string& name) {
+    debugLog("New folder '%s'", name);
+    if (name.empty() || name == k_NewFolder)
+        debugLog("zero length - preset folder creation discarted");
+    else
+        getInterface().createPresetFolder(name, getListName());
+    redraw();
+}
+
+// --- Drawing
+
+void AM_View_PresetManager::draw(AM_Context& context) {
+    paintBackground(context);
+    removeScrollBar();
+    const PresetFolder* const root = getRoot();
+    const int numRows = PresetFolder::countFolders(root, false), numFitting = getNumFittingRows();
+    scrollPosition = std::min(scrollPosition, std::max(numRows - numFitting, 0));
+
+    context.pushClip();
+    const bool scrolls = numFitting > 0 && numFitting < numRows;
+    context.clipTo({bounds.x, bounds.y, scrolls ? bounds.width - k_ScrollBarWidth : bounds.width, bounds.height});
+    AM_Rect rect{bounds.x, bounds.y + labelOffset, getRowWidth(), k_RowHeight};
+    int row = 0;
+    for (const PresetFolder* folder = root; folder && row < scrollPosition + numFitting;
+         folder = getNextShown(*folder), ++row)
+        if (row >= scrollPosition) {
+            drawRow(context, *folder, rect);
+            rect.y += k_RowHeight;
+        }
+    context.popClip();
+    if (scrolls)
+        paintScrollBar(context, {bounds.x + getRowWidth() + 2.5f, bounds.y + 2.5f, 11, bounds.height - 5}, false,
+                       numFitting, numRows);
+}
+
+void AM_View_PresetManager::drawRow(AM_Context& context, const PresetFolder& folder, const AM_Rect& row) const {
+    const bool isCurrent = &folder == getCurrentFolder();
+    const AM_Colour* const back = isCurrent ? getColour(Colour_HiliteBack) : nullptr;
+    if (back) {
+        context.setPaintColour(back);
+        context.fillRect({row.x, row.y + 3, row.width, 15});
+    }
+    const AM_Colour* const hilite = isCurrent ? getColour(Colour_HiliteText) : nullptr;
+    context.setColour(0x000000FFu);
+    context.setPaintColour(hilite ? hilite : getColour(Colour_Text));
+    if (!hoverFolder.empty() && folder.getPath() == hoverFolder)
+        context.drawRect({row.x + 0.5f, row.y + 3.5f, row.width - 1, 14}, 1);
+
+    const float indent = static_cast<float>(folder.getDepth()) * k_Indent;
+    if (hasChildren(folder)) {
+        const float x = row.x + indent + 2, y = row.y + 5;
+        if (folder.isCollapsed())
+            context.fillRect({x, y, 8, 8});
+        else
+            context.drawRect({x + 0.5f, y + 0.5f, 7, 7}, 1);
+    }
+    paintLabel(context, folder.getDisplayName(), row, indent + 16);
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "editor/core/ViewControl.h"
+
+/// A bar for one kind of presets: the instrument's own, those of a module, or tunings. It shows what the present one is
+/// called, saves, and leads to the preset browser.
+class AM_View_PresetSaver final : public AM_ViewControl {
+public:
+    AM_View_PresetSaver(AM_ViewMan* viewMan, const AM_Rect& bounds);
+    ~AM_View_PresetSaver() override;
+
+    static const AM_ControlTypeInfo typeInfo;
+    const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
+    void connectParameterPort(int port, const AM_ParamInfo* parameter) override;
+    void setParameterValue(int port, const AM_ParameterValue& value) override;
+
+    bool mouseDown(AM_Point point, int modifiers) override;
+    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
+    void mouseWheel(int, int) override {}
+    bool buildContextMenu(AM_Point point, bool open) override;
+    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+
+    void draw(AM_Context& context) override;
+
+    void writeProperties(std::string& skin) override;
+    void setProperty(std::string_view name, int id, std::string_view value) override;
+
+    enum PresetKind { InstrumentPresets, ModulePresets, TuningPresets };
+    PresetKind getPresetKind() const;
+
+    // The clipboard holds the sound of one module, for bars of the same kind in all editors.
+    void copy();
+    bool canPaste() const;
+    void paste();
+
+private:
+    const char* getListName() const { return listName.empty() ? nullptr : listName.c_str(); }
+    void saveAtOnce(int modifiers);
+    bool showFormatMenu(AM_Point point, const AM_ParamInfo& format);
+    void chooseFormat(int index);
+    bool showModuleMenu(AM_Point point);
+    void loadFromMenu(const AM_MenuItem& item);
+    void openBrowser();
+
+    std::string listName; // of the module, or of its tunings
+    std::string shownName;
+    ControlRef<AM_ViewControl> clientPane; // holds the browser
+};

@@ -1,0 +1,188 @@
+// The menu of the presets: marks, selection, conversion.
+
+#include "bridge/ViewInterface.h"
+#include "editor/browser/PresetActions.h"
+#include "editor/browser/PresetSelector.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/MessageBox.h"
+#include "editor/core/Undo.h"
+#include "editor/core/ViewMan.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "storage/ModulePresetList.h"
+
+#include <string_view>
+
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr char k_Favourites[] = "Favourites", k_Junk[] = "Junk";
+
+enum Command {
+    Command_Reveal = 3,
+    Command_Convert = 4,
+    Command_Mark = 100, // and the row of the table
+    Command_MarkSelected = 200,
+    Command_ToggleJunk = 300,
+    Command_SelectAll = 400,
+    Command_Deselect = 401,
+};
+
+constexpr struct {
+    const char* tag;
+    bool isSet;
+    const char* label;
+    const char* labelForSelected;
+} k_Marks[] = {
+    {k_Favourites, false, "un-favourite", "un-favourite selected"},
+    {k_Favourites, true, "make favourite", "make selected favourite"},
+    {k_Junk, false, "un-junk", "un-junk selected"},
+    {k_Junk, true, "mark as junk", "mark selected as Junk"},
+};
+constexpr int k_NumMarks = static_cast<int>(std::size(k_Marks));
+
+constexpr int k_MaxColumns = 4;
+
+} // namespace
+
+bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem* item) {
+    menuPath = item && item->getFileObject() ? item->getFileObject()->getPath() : AM_String();
+    ControlMenu menu(*this, point);
+    if (item) {
+        const auto addMark = [&](int index) {
+            if (item->isSelected())
+                menu.add(k_Marks[index].labelForSelected, Command_MarkSelected + index);
+            else
+                menu.add(k_Marks[index].label, Command_Mark + index);
+        };
+        addMark(item->isFavourite() ? 0 : 1);
+        addMark(item->isJunk() ? 2 : 3);
+        menu.addSeparator();
+    }
+    if (getFirstItem()) {
+        menu.add("select all", Command_SelectAll);
+        menu.add("deselect", Command_Deselect);
+        menu.addSeparator();
+    }
+    menu.add(showsJunk ? "hide Junk" : "show Junk", Command_ToggleJunk);
+    if (item) {
+        menu.addSeparator();
+        menu.add("open in Explorer", Command_Reveal);
+        const bool isInstrument = !getListName() || listName == ModulePresetList::mainListName;
+        if (isInstrument && getInterface().findParameter("PCore", "PForm"))
+            menu.add("convert to " + getSaveFormatName(getInterface()), Command_Convert);
+    }
+    return menu.show();
+}
+
+bool AM_View_PresetSelector::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    menu.addSeparator();
+    for (int count = 1; count <= k_MaxColumns; ++count)
+        menu.addCheck(count == 1 ? "1 Column" : AM_STD::formatText("%d Cols", count), count, count == columns);
+    AM_ViewControl::buildContextMenu(point, false);
+    return menu.show();
+}
+
+bool AM_View_PresetSelector::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    const int command = ControlMenu::getIndex(*item);
+    const bool isOwn = ControlMenu::getKind(*item) == ControlMenu::own;
+    if (isOwn && code == k_PlayMenu) {
+        handleCommand(command);
+        return true;
+    }
+    if (isOwn && code == k_EditMenu && command >= 1 && command <= k_MaxColumns) {
+        columns = command;
+        isGrid |= columns > 1;
+        redraw();
+        return true;
+    }
+    return PresetPane::handleMenuCommand(point, code, chosen, item);
+}
+
+/// Null when it has gone since the menu was opened.
+PresetListItem* AM_View_PresetSelector::getMenuItem() const {
+    PresetListItem* item = menuPath.isEmpty() ? nullptr : getInterface().getPresetItems(getListName());
+    while (item && !(item->getFileObject() && item->getFileObject()->getPath() == menuPath))
+        item = item->getNext(true);
+    return item;
+}
+
+void AM_View_PresetSelector::handleCommand(int command) {
+    PresetListItem* const item = getMenuItem();
+    ModulePresetList* const list = getInterface().getModulePresetList(getListName());
+    if (command >= Command_Mark && command < Command_Mark + k_NumMarks) {
+        const auto& mark = k_Marks[command - Command_Mark];
+        if (list && item)
+            list->setTag(*item, mark.tag, mark.isSet);
+    } else if (command >= Command_MarkSelected && command < Command_MarkSelected + k_NumMarks) {
+        const auto& mark = k_Marks[command - Command_MarkSelected];
+        if (list)
+            list->setTagForSelected(mark.tag, mark.isSet);
+    } else if (command == Command_ToggleJunk) {
+        toggleJunk();
+    } else if (command == Command_SelectAll || command == Command_Deselect) {
+        if (PresetListItem* const first = getFirstItem())
+            first->selectAll(command == Command_SelectAll, showsJunk);
+    } else if (command == Command_Reveal) {
+        if (item)
+            getInterface().revealFile(*item->getFileObject());
+    } else if (command == Command_Convert) {
+        convert(item);
+    }
+    redraw();
+}
+
+void AM_View_PresetSelector::toggleJunk() {
+    showsJunk = !showsJunk;
+    std::vector<AM_ViewControl*> lists;
+    getViewMan()->getRootControl()->collectControlsOfType(typeInfo.typeName, lists);
+    for (AM_ViewControl* const list : lists)
+        list->redraw();
+}
+
+// --- Saving presets again in the present format
+
+/// Converts one preset that isn't selected, or all that are.
+void AM_View_PresetSelector::convert(PresetListItem* item) {
+    AM_View_Interface& viewInterface = getInterface();
+    std::vector<const PresetListItem*> presets;
+    if (item && !item->isSelected())
+        presets.push_back(item);
+    else if (PresetListItem* const first = viewInterface.getPresetItems(getListName()))
+        first->forEach([&](PresetListItem& each) { presets.push_back(&each); }, true);
+    if (presets.empty())
+        return;
+
+    // The user keeps the sound and its name, in the host too.
+    AM_ViewControl_StateUndo sound(getViewMan(), "preset", this);
+    const int count = convertPresets(presets);
+    sound.undo();
+    viewInterface.nativePresetChanged(viewInterface.getPresetDisplayName(nullptr).c_str());
+
+    viewInterface.reloadCurrentFolder(getListName());
+    if (count > 0 && viewInterface.getSaveFormat() == AM_Save_NKS)
+        getViewMan()->queueMessageBox(std::make_unique<AM_View_SimpleMessageBox>(
+            *getViewMan(), "Preset Conversion",
+            AM_STD::formatText("%d presets saved as .nksf. Please go to preferences in your NKS host and Rescan the %s "
+                               "preset directory.",
+                               count, getViewMan()->getProcessDescription().pluginName)));
+}
+
+/// Answers how many were written. What can't be read is left alone, and so is a preset of the new name.
+int AM_View_PresetSelector::convertPresets(const std::vector<const PresetListItem*>& presets) {
+    AM_View_Interface& viewInterface = getInterface();
+    int count = 0;
+    for (const PresetListItem* const preset : presets) {
+        const std::string name = preset->getName(), path = toDiskPath(preset->getFileObject()->getPath());
+        debugLog("PresetConvertAction %s", name);
+        const bool isReady =
+            viewInterface.loadPresetFile(*preset, nullptr, true) &&
+            (viewInterface.getSavePath(name, nullptr) == path || viewInterface.backUpPreset(name, nullptr));
+        count += isReady && viewInterface.savePresetFile(name, nullptr, true, true);
+    }
+    return count;
+}

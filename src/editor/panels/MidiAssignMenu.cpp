@@ -1,0 +1,433 @@
+#include "editor/panels/MidiAssignMenu.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "model/ParamInfo.h"
+#include "storage/PreferencesView.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <utility>
+
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr const char* k_Colours[] = {"Background",       "Border",           "Text",          "BackgroundInactive",
+                                     "BorderInactive",   "TextInactive",     "TextHighLight", "ScrollbarBG",
+                                     "ScrollbarHandle",  "HeaderTextColour", "currentRowBG",  "currentRowText",
+                                     "toolbarInactiveBG"};
+constexpr const char* k_Graphics[] = {"ScrollUp", "ScrollDown", "Delete"};
+
+enum Command { Command_Mode = 3, Command_Type, Command_SelectedMode, Command_Parameter };
+
+constexpr int k_LastChannel = 16, k_LastController = 127;
+constexpr float k_ChannelsPerUnit = 2.f / 17, k_ControllersPerUnit = 1.f / 7; // of a drag
+
+/// These drive whatever parameter was touched last.
+bool isSelectedMode(AM_MidiMode mode) {
+    return mode == AM_MidiMode_Selected || mode == AM_MidiMode_FineSelected;
+}
+
+bool isLearnable(const AM_ParamInfo& parameter) {
+    return parameter.kind() < AM_Param_Meter &&
+           !parameter.has(AM_ParamFlag_NotSaved | AM_ParamFlag_NotLearnable | AM_ParamFlag_Hidden) &&
+           parameter.minValue != parameter.maxValue;
+}
+
+/// "VCF9" comes before "VCF10".
+bool isModuleBefore(const std::string& a, const std::string& b) {
+    if (a.size() != b.size()) {
+        const std::string &shorter = a.size() < b.size() ? a : b, &longer = a.size() < b.size() ? b : a;
+        if (longer.starts_with(std::string_view(shorter).substr(0, shorter.size() - 1)))
+            return &a == &shorter;
+    }
+    return a < b;
+}
+
+void* toData(intptr_t number) {
+    return reinterpret_cast<void*>(number);
+}
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_MidiAssignMenu::typeInfo = {"MidiAssignMenu", 430, 12, 0x1100,
+                                                             createControlOf<AM_View_MidiAssignMenu>};
+
+AM_View_MidiAssignMenu::AM_View_MidiAssignMenu(AM_ViewMan* viewMan, const AM_Rect& bounds)
+    : AM_FontControl(viewMan, bounds) {
+    setNumberedName("MidiAssignMenu");
+    setupControl({.colours = k_Colours, .graphics = k_Graphics, .wantsTimer = true});
+    lastMode = viewMan->getProcessDescription().extendedMidiLearn ? AM_MidiMode_Semitone : AM_MidiMode_Fine;
+    pendingAssign.channel = pendingAssign.controller = 1;
+    pendingAssign.parameter = 0;
+    pendingAssign.mode = AM_MidiMode_Normal;
+    pendingAssign.type = AM_MidiType_Continuous7bit;
+    collectParameters();
+    updateLayout();
+}
+
+/// What the menu of parameters offers.
+void AM_View_MidiAssignMenu::collectParameters() {
+    AM_View_Interface& viewInterface = getInterface();
+    for (int i = 0; i < viewInterface.getNumParameters(true); ++i) {
+        const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(i, true);
+        if (!parameter || !isLearnable(*parameter))
+            continue;
+        learnableParameters.push_back(parameter);
+        const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
+        if (!module || !module->shortId[0])
+            debugLog(module ? "what?? no module name?" : "no module info???");
+        else if (findNameIndex(moduleNames, module->shortId) < 0)
+            moduleNames.push_back(module->shortId);
+    }
+    std::stable_sort(learnableParameters.begin(), learnableParameters.end(),
+                     [](const auto* a, const auto* b) { return std::strcmp(a->name, b->name) < 0; });
+    std::sort(moduleNames.begin(), moduleNames.end(), isModuleBefore);
+}
+
+// --- The assignments
+
+MidiAssignMap* AM_View_MidiAssignMenu::getMap() const {
+    AM_PreferencesView* const preferences = getViewMan()->getPreferencesView();
+    return preferences ? &preferences->getMidiAssignMap() : nullptr;
+}
+
+std::vector<AM_MidiAssign> AM_View_MidiAssignMenu::getAssigns() const {
+    MidiAssignMap* const map = getMap();
+    return map ? map->getAssigns() : std::vector<AM_MidiAssign>();
+}
+
+/// Not during a drag: its row could become another one.
+void AM_View_MidiAssignMenu::update() {
+    if (drag == Drag::None && mapWatch.update(*getViewMan()))
+        redraw();
+}
+
+void AM_View_MidiAssignMenu::receiveCom(const char* subject, const char* body) {
+    debugLog("AM_View_MidiAssignMenu::receiveCom: %s %s", subject, body);
+    if (drag == Drag::None && mapWatch.update(*getViewMan(), subject, body))
+        redraw();
+}
+
+void AM_View_MidiAssignMenu::timer() {
+    if (isVisible())
+        update();
+    const bool isOpen = deleteAllPane && deleteAllPane->isVisible();
+    if (isOpen != paneWasOpen)
+        redraw(); // the button that opens it looks different
+    paneWasOpen = isOpen;
+}
+
+void AM_View_MidiAssignMenu::changeVisibility(bool shows, unsigned layers, bool withSiblings) {
+    const bool wasVisible = isVisible();
+    AM_FontControl::changeVisibility(shows, layers, withSiblings);
+    if (!wasVisible && isVisible()) {
+        hideControl(*getViewMan(), "PresetBrowserOVL");
+        update();
+    }
+}
+
+bool AM_View_MidiAssignMenu::isNewRow() const {
+    return addingRow && currentRow == static_cast<int>(getAssigns().size());
+}
+
+/// Where the row that was pressed is by now, or -1. Other instances change the table too, and the engine knows rows by
+/// their number alone.
+int AM_View_MidiAssignMenu::findPressedRow() {
+    update();
+    const std::vector<AM_MidiAssign> assigns = getAssigns();
+    if (currentRow >= 0 && currentRow < static_cast<int>(assigns.size()) && assigns[currentRow] == pressedAssign)
+        return currentRow;
+    const auto found = std::find(assigns.begin(), assigns.end(), pressedAssign);
+    currentRow = found == assigns.end() ? -1 : static_cast<int>(found - assigns.begin());
+    return currentRow;
+}
+
+/// The pressed row's new content.
+void AM_View_MidiAssignMenu::store(const AM_MidiAssign& changed) {
+    redraw();
+    if (isNewRow()) {
+        pendingAssign = changed;
+        return;
+    }
+    const int row = changed == pressedAssign ? -1 : findPressedRow();
+    if (row < 0)
+        return;
+    pressedAssign = changed;
+    getMap()->replaceAssign(row, changed);
+    send("SINGLE_MIDI_ASSIGN_CHANGED",
+         AM_STD::formatText("%d->%s", row, MidiAssignMap::formatAssign(changed, getInterface())));
+}
+
+void AM_View_MidiAssignMenu::remove() {
+    redraw();
+    if (isNewRow()) {
+        addingRow = false;
+        return;
+    }
+    const int row = findPressedRow();
+    if (row < 0)
+        return;
+    currentRow = -1;
+    getMap()->removeAssign(row);
+    send("SINGLE_MIDI_ASSIGN_DELETED", std::to_string(row));
+}
+
+void AM_View_MidiAssignMenu::add(const AM_MidiAssign& assign) {
+    addingRow = false;
+    send("ADD_MIDI_ASSIGN", MidiAssignMap::formatAssign(assign, getInterface()));
+    redraw();
+}
+
+void AM_View_MidiAssignMenu::send(const char* subject, const std::string& text) {
+    getInterface().sendMessage("Preferences", subject, text.c_str());
+    update();
+}
+
+// --- The mouse
+
+bool AM_View_MidiAssignMenu::mouseDown(AM_Point point, int) {
+    drag = Drag::None;
+    update();
+    const float x = point.x - bounds.x, y = point.y - bounds.y - headerOffsetY;
+    if (!(y >= 0))
+        return false;
+    if (y > listHeight + 3) {
+        pressButton(point);
+        return false;
+    }
+    const int column = findColumn(x);
+    if (column == ScrollColumn) {
+        const TableScrollBar::Part part = scrollBar.findPart(point, getScrollBarPosition());
+        if (part == TableScrollBar::Up || part == TableScrollBar::Down) {
+            scrollTo(scrollPosition + (part == TableScrollBar::Up ? -1 : 1));
+            return false;
+        }
+        scrollBar.grab(point, getScrollBarPosition());
+        drag = Drag::ScrollBar;
+        return true;
+    }
+    const float row = y / (getRowHeight() + gapYRow);
+    return column >= 0 && row < static_cast<float>(getNumRows()) &&
+           pressCell(point, static_cast<Column>(column), static_cast<int>(row) + scrollPosition);
+}
+
+/// A second click on the same place of the delete column would meet the next row.
+void AM_View_MidiAssignMenu::mouseDoubleClick(AM_Point point, int modifiers) {
+    if (findColumn(point.x - bounds.x) != DeleteColumn)
+        mouseDown(point, modifiers);
+}
+
+bool AM_View_MidiAssignMenu::pressCell(AM_Point point, Column column, int row) {
+    const std::vector<AM_MidiAssign> assigns = getAssigns();
+    const int count = static_cast<int>(assigns.size());
+    if (row < 0 || row >= count + addingRow)
+        return false;
+    currentRow = row;
+    pressedAssign = draggedAssign = row < count ? assigns[row] : pendingAssign;
+    redraw();
+    getViewMan()->draw(); // shows at once which row is meant
+    debugLog("\tcurrentRow: %d", currentRow);
+
+    switch (column) {
+    case ParameterColumn:
+        showParameterMenu(point);
+        break;
+    case ChannelColumn:
+    case ControllerColumn:
+        drag = Drag::Value;
+        dragColumn = column;
+        dragPoint = point;
+        return true;
+    case ModeColumn:
+    case TypeColumn:
+        showValueMenu(point, column);
+        break;
+    default:
+        remove();
+    }
+    return false;
+}
+
+void AM_View_MidiAssignMenu::pressButton(AM_Point point) {
+    constexpr float tolerance = 2;
+    const auto isHit = [&](const AM_Rect& button) {
+        return AM_Rect{button.x - tolerance, button.y - tolerance, button.width + 2 * tolerance,
+                       button.height + 2 * tolerance}
+            .contains(point);
+    };
+    if (isHit(getButton(false))) {
+        addingRow = true;
+        if (isSelectedMode(pendingAssign.mode))
+            pendingAssign.mode = AM_MidiMode_Normal;
+        scrollTo(getLastScrollPosition());
+    }
+    AM_ViewControl* const pane = deleteAllPane.get();
+    if (pane && !pane->isVisible() && !getAssigns().empty() && isHit(getButton(true))) {
+        pane->setVisibleInLayers(true, ~0u, false);
+        if (pane->getOrderLevel() != 0)
+            getViewMan()->addToControlOrder(pane); // to the front
+        pane->redraw();
+        redraw();
+    }
+}
+
+void AM_View_MidiAssignMenu::mouseDrag(AM_Point point) {
+    if (drag == Drag::ScrollBar) {
+        const float position = scrollBar.getDraggedPosition(point, getScrollBarPosition());
+        scrollTo(static_cast<int>(std::lround(position * static_cast<float>(getLastScrollPosition()))));
+    }
+    if (drag != Drag::Value)
+        return;
+    const bool isChannel = dragColumn == ChannelColumn;
+    const float distance = (dragPoint.y - point.y) * (isChannel ? k_ChannelsPerUnit : k_ControllersPerUnit);
+    const int steps = static_cast<int>(std::clamp(distance, -256.f, 256.f));
+    if (steps == 0)
+        return; // small moves add up
+    dragPoint = point;
+    uint8_t& value = isChannel ? draggedAssign.channel : draggedAssign.controller;
+    value = static_cast<uint8_t>(std::clamp(value + steps, 1, isChannel ? k_LastChannel : k_LastController));
+    redraw();
+}
+
+void AM_View_MidiAssignMenu::mouseUp(AM_Point) {
+    if (std::exchange(drag, Drag::None) == Drag::Value)
+        store(draggedAssign);
+}
+
+void AM_View_MidiAssignMenu::mouseWheel(int steps, int) {
+    if (steps != 0)
+        scrollTo(scrollPosition + (steps > 0 ? -1 : 1));
+}
+
+// --- Menus
+
+void AM_View_MidiAssignMenu::showValueMenu(AM_Point point, Column column) {
+    ControlMenu menu(*this, point);
+    const std::span<const char*const> modes = MidiAssignMap::getModeNames(), types = MidiAssignMap::getTypeNames();
+    const AM_MidiMode mode = pressedAssign.mode;
+    const auto addValues = [&](Command command, std::span<const char* const> names, int first, int last, int current) {
+        for (int value = first; value <= last; ++value)
+            menu.addCheck(names[value], command, value == current, 0, ControlMenu::own, toData(value));
+    };
+    if (column == TypeColumn)
+        addValues(Command_Type, types, 0, k_NumMidiControllerTypes - 1, pressedAssign.type);
+    else if (isSelectedMode(mode))
+        addValues(Command_Mode, modes, mode, mode, mode);
+    else
+        addValues(Command_Mode, modes, AM_MidiMode_Normal, lastMode, mode);
+    menu.show();
+}
+
+void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
+    ControlMenu menu(*this, point);
+    const bool isNew = isNewRow();
+    const int current = isNew || isSelectedMode(pressedAssign.mode) ? -1 : pressedAssign.parameter;
+    for (const std::string& name : moduleNames) {
+        const AM_ObjectNameRecord* const module = getInterface().findConnectionByPath(name.c_str());
+        int subMenu = moduleNames.size() == 1 ? 0 : -1; // the parameters of a single module need none
+        for (const AM_ParamInfo* const parameter : learnableParameters) {
+            if (!module || getInterface().getModule(parameter->moduleIndex) != module)
+                continue;
+            if (subMenu < 0)
+                subMenu = menu.addSubMenu(name);
+            menu.addCheck(parameter->name, Command_Parameter, parameter->ParamID == current, subMenu, ControlMenu::own,
+                          toData(parameter->ParamID));
+        }
+    }
+    for (const AM_MidiMode mode : {AM_MidiMode_Selected, AM_MidiMode_FineSelected})
+        if (isNew)
+            menu.addCheck(MidiAssignMap::getModeNames()[mode], Command_SelectedMode, pendingAssign.mode == mode, 0,
+                          ControlMenu::own, toData(mode));
+    menu.show();
+}
+
+bool AM_View_MidiAssignMenu::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    AM_ViewControl::buildContextMenu(point, false);
+    menu.addSeparator();
+    sendMessage(AM_Type_Control, AM_Message_ListPanes, menu.addSubMenu("Attach Pane"), deleteAllPane.get());
+    menu.addSeparator();
+    return menu.show();
+}
+
+bool AM_View_MidiAssignMenu::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
+    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
+        deleteAllPane = static_cast<AM_ViewControl*>(item->data);
+        return true;
+    }
+    if (code != k_PlayMenu || kind != ControlMenu::own) {
+        const bool answer = AM_FontControl::handleMenuCommand(point, code, chosen, item);
+        updateLayout();
+        redraw();
+        return answer;
+    }
+
+    const auto value = static_cast<int>(reinterpret_cast<intptr_t>(item->data));
+    const bool isNew = isNewRow();
+    AM_MidiAssign assign = isNew ? pendingAssign : pressedAssign;
+    if (command == Command_Type) {
+        assign.type = static_cast<AM_MidiControllerType>(value);
+    } else if (command == Command_Mode) {
+        assign.mode = static_cast<AM_MidiMode>(value);
+    } else {
+        const bool isMode = command == Command_SelectedMode;
+        assign.parameter = isMode ? 0 : value;
+        if (isMode || isSelectedMode(assign.mode))
+            assign.mode = isMode ? static_cast<AM_MidiMode>(value) : AM_MidiMode_Normal;
+        if (isNew) {
+            add(assign);
+            return true;
+        }
+    }
+    store(assign);
+    return true;
+}
+
+// --- The skin
+
+void AM_View_MidiAssignMenu::getProperties(PropertyRows& rows) {
+    AM_FontControl::getProperties(rows);
+    rows.insert(rows.end(), {{"headerFontSize", &headerFontSize, 10, 50, 10, 1},
+                             {"maxDisplayedRows", &maxDisplayedRows, 1, 70, 15},
+                             {"gapYRow", &gapYRow, 1, 50, 5, 1},
+                             {"gapXColumn", &gapXColumn, 1, 50, 10, 1},
+                             {"rowHeightFactor", &rowHeightFactor, 1, 10, 1.2f, 0.1f},
+                             {"headerOffsetY", &headerOffsetY, 1, 200, 100, 1},
+                             {"offsetXRowIndex", &offsetXRowIndex, 1, 200, 50, 1},
+                             {"widthParamName", &widths[ParameterColumn], 1, 200, 150, 1},
+                             {"widthChannel", &widths[ChannelColumn], 1, 200, 100, 1},
+                             {"widthControllerNr", &widths[ControllerColumn], 1, 200, 100, 1},
+                             {"widthMode", &widths[ModeColumn], 1, 200, 100, 1},
+                             {"widthResolution", &widths[TypeColumn], 1, 200, 100, 1},
+                             {"widthScrollbar", &widths[ScrollColumn], 1, 200, 15, 1},
+                             {"offsetXScrollbar", &offsetXScrollbar, 0, 200, 0, 1},
+                             {"widthAddButton", &widthAddButton, 0, 200, 100, 1},
+                             {"widthDeleteAll", &widthDeleteAll, 1, 200, 100, 1},
+                             {"offsetXDeleteAll", &offsetXDeleteAll, 0, 200, 50, 1}});
+}
+
+void AM_View_MidiAssignMenu::setProperty(std::string_view name, int id, std::string_view value) {
+    AM_FontControl::setProperty(name, id, value);
+    if (name == "deleteAllPane") {
+        deleteAllPane = getViewMan()->findControl(value);
+        if (!deleteAllPane)
+            debugLog("WOOOPS... %s wants deleteAllPane %s, but it doesn't exist...\n", getName(), std::string(value));
+    }
+    updateLayout();
+}
+
+void AM_View_MidiAssignMenu::writeProperties(std::string& skin) {
+    AM_FontControl::writeProperties(skin);
+    if (const AM_ViewControl* const pane = deleteAllPane.get())
+        PropertyWriter(skin, PropertyWriter::control, getName()).write("deleteAllPane", pane->getName(), 1);
+}

@@ -1,0 +1,328 @@
+#include "editor/panels/PreferencesMenu.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/AppearanceMenu.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+#include "foundation/Unicode.h"
+#include "storage/PreferencesView.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+
+using AM_STD::debugLog;
+
+namespace {
+
+constexpr const char* k_Colours[] = {
+    "Background",      "Border",           "Text",         "BackgroundScrollPane", "BorderScrollPane", "ScrollbarBG",
+    "ScrollbarHandle", "HeaderTextColour", "HeaderColour", "PropertyNameColour"};
+constexpr const char* k_Graphics[] = {"ScrollUp", "ScrollDown", "Expand"};
+
+constexpr const char* k_AlwaysIgnored[] = {"KeyControl", "NKS Colour Fit", "NKS Auto Map"};
+constexpr char k_AllPreferences[] = "All";
+constexpr size_t k_MaxName = 30; // bytes
+
+constexpr int k_ChooseValue = 1;
+
+std::string cutName(std::string_view text) {
+    return cutText(text, k_MaxName);
+}
+
+bool contains(const std::vector<std::string>& list, const std::string& text) {
+    return std::find(list.begin(), list.end(), text) != list.end();
+}
+
+/// "name->display name"
+struct Renaming {
+    explicit Renaming(std::string_view text) {
+        static constexpr std::string_view arrow = "->";
+        const size_t at = text.find(arrow);
+        isValid = at != std::string_view::npos;
+        from = cutName(text.substr(0, at));
+        to = isValid ? cutName(text.substr(at + arrow.size())) : "";
+    }
+    std::string from, to;
+    bool isValid;
+};
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_PreferencesMenu::typeInfo = {"PreferencesMenu", 430, 12, 0x1100,
+                                                              createControlOf<AM_View_PreferencesMenu>};
+
+AM_View_PreferencesMenu::AM_View_PreferencesMenu(AM_ViewMan* viewMan, const AM_Rect& bounds)
+    : AM_FontControl(viewMan, bounds) {
+    setNumberedName("PreferencesMenu");
+    setupControl({.colours = k_Colours, .graphics = k_Graphics});
+    updateLayout();
+}
+
+// --- Groups and names
+
+void AM_View_PreferencesMenu::changeVisibility(bool shows, unsigned layers, bool withSiblings) {
+    const bool wasVisible = isVisible();
+    AM_FontControl::changeVisibility(shows, layers, withSiblings);
+    if (wasVisible || !isVisible())
+        return;
+    rebuildGroups();
+    updateLayout();
+    hideControl(*getViewMan(), "PresetBrowserOVL");
+}
+
+bool AM_View_PreferencesMenu::isShown(const AM_PreferenceRecord& preference) const {
+    if (contains(ignoredGroups, preference.group) || contains(ignoredPreferences, preference.key) ||
+        findNameIndex(k_AlwaysIgnored, preference.key) >= 0)
+        return false;
+    if (preference.uiInfo.choices.empty())
+        debugLog("preference %s for control %s will not be shown in menu because there are no values defined",
+                 preference.key, preference.group);
+    return !preference.uiInfo.choices.empty();
+}
+
+/// The groups of the skin come first, then the others as their preferences come.
+void AM_View_PreferencesMenu::rebuildGroups() {
+    groups = predefinedGroups;
+    editedPreference = nullptr;
+    valueBoxes.clear();
+    AM_PreferencesView* const preferences = getViewMan()->getPreferencesView();
+    for (int i = 0; preferences && i < preferences->getNumPreferences(); ++i) {
+        AM_PreferenceRecord* const preference = preferences->getPreferenceAt(i);
+        if (!preference || !isShown(*preference))
+            continue;
+        auto group = std::find_if(groups.begin(), groups.end(),
+                                  [&](const Group& each) { return contains(each.groupNames, preference->group); });
+        if (group == groups.end())
+            group = groups.insert(group, Group{preference->group, {preference->group}});
+        group->entries.push_back(preference);
+    }
+    for (Group& group : groups)
+        std::stable_sort(group.entries.begin(), group.entries.end(),
+                         [&](const auto* a, const auto* b) { return getDisplayName(*a) < getDisplayName(*b); });
+}
+
+const std::string& AM_View_PreferencesMenu::getDisplayName(const AM_PreferenceRecord& preference) const {
+    for (const auto& [key, name] : displayNames)
+        if (key == preference.key)
+            return name;
+    return preference.key;
+}
+
+/// What was said for this preference counts more than what was said for all.
+std::string AM_View_PreferencesMenu::getValueName(const std::string& preference, const std::string& value) const {
+    const std::string* found = &value;
+    for (const std::string& meant : {std::string(k_AllPreferences), preference})
+        for (const ValueName& each : valueNames)
+            if (each.preference == meant && each.value == value)
+                found = &each.name;
+    return *found;
+}
+
+// --- The mouse
+
+bool AM_View_PreferencesMenu::mouseDown(AM_Point point, int) {
+    editedPreference = nullptr;
+    isDragging = false;
+    for (const ValueBox& box : valueBoxes)
+        if (box.rect.contains(point)) {
+            editedPreference = box.preference;
+            return showValueMenu(point);
+        }
+    if (point.x - bounds.x >= scrollbarOffsetX + headerWidth + 2 * getPadding()) {
+        const float step = std::max(10.f, scrollBar.getWay() * 0.2f);
+        const TableScrollBar::Part part = scrollBar.findPart(point, getScrollBarPosition());
+        if (part == TableScrollBar::Up || part == TableScrollBar::Down) {
+            scrollTo(scrollOffset + (part == TableScrollBar::Up ? step : -step));
+            return false;
+        }
+        scrollBar.grab(point, getScrollBarPosition());
+        return isDragging = true;
+    }
+    for (Group& group : groups)
+        if (showExpandButtons && group.expandButton.contains(point)) {
+            group.isExpanded = !group.isExpanded;
+            redraw();
+        }
+    return false;
+}
+
+void AM_View_PreferencesMenu::mouseDrag(AM_Point point) {
+    if (isDragging)
+        scrollTo(-scrollBar.getDraggedPosition(point, getScrollBarPosition()) * getHiddenHeight());
+}
+
+void AM_View_PreferencesMenu::mouseWheel(int steps, int) {
+    const float distance = std::trunc(static_cast<float>(steps) * scrollSpeed);
+    if (std::fabs(distance) > 1 || getHiddenHeight() <= 0)
+        scrollTo(scrollOffset + distance);
+}
+
+// --- Choosing a value
+
+bool AM_View_PreferencesMenu::showValueMenu(AM_Point point) {
+    const AM_PreferenceRecord& preference = *editedPreference;
+    const std::vector<std::string>& choices = preference.uiInfo.choices;
+    ControlMenu menu(*this, point);
+    for (size_t i = 0; i < choices.size(); ++i)
+        menu.addCheck(getValueName(preference.key, choices[i]), k_ChooseValue, choices[i] == preference.value, 0,
+                      ControlMenu::own, reinterpret_cast<void*>(static_cast<intptr_t>(i)));
+    return menu.show();
+}
+
+bool AM_View_PreferencesMenu::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own) {
+        const bool answer = AM_FontControl::handleMenuCommand(point, code, chosen, item);
+        updateLayout();
+        redraw();
+        return answer;
+    }
+    const auto index = static_cast<size_t>(reinterpret_cast<intptr_t>(item->data));
+    if (!editedPreference || index >= editedPreference->uiInfo.choices.size()) {
+        debugLog("ERROR!! Well, currentEditPref should not be null at this point..");
+        return true;
+    }
+    choose(std::string(editedPreference->uiInfo.choices[index]));
+    return false;
+}
+
+void AM_View_PreferencesMenu::choose(const std::string& value) {
+    AM_ViewMan& viewMan = *getViewMan();
+    const AM_PreferenceRecord preference = *editedPreference;
+    if (preference.key == "Graphics Gamma") {
+        viewMan.setGraphicsGamma(findNameIndex(preference.uiInfo.choices, value));
+        return;
+    }
+    if (preference.key == "DefaultSkin" && chooseSkin(value)) {
+        viewMan.setPreference(preference.group.c_str(), preference.key.c_str(), value.c_str(), preference.id,
+                              preference.type, true);
+        return;
+    }
+    if (preference.key == "DefaultUISize")
+        for (const GuiScale& scale : k_GuiScales)
+            if (value == scale.name)
+                viewMan.setGuiScale(scale.factor);
+    viewMan.getPreferencesStorage().setPreference(preference.group.c_str(), preference.key.c_str(), value.c_str(),
+                                                  preference.id, preference.type, true);
+    if (preference.key == "WireTransparency" || preference.key == "WireWeight")
+        viewMan.sendMessage(AM_Type_Control, AM_Message_WirePrefsChanged, 0, nullptr);
+    viewMan.invalidate();
+}
+
+/// False when there is no such skin.
+bool AM_View_PreferencesMenu::chooseSkin(const std::string& name) {
+    AM_ViewMan& viewMan = *getViewMan();
+    const std::vector<AM_SkinScript>& skins = viewMan.getScripts();
+    const auto skin = std::find_if(skins.begin(), skins.end(), [&](const auto& each) { return each.name == name; });
+    if (skin == skins.end())
+        return false;
+    if (const AM_ParamInfo* const fileName = getInterface().findParameter("PCore", "GFile"))
+        viewMan.setParameter(*fileName, AM_ParameterValue(std::string_view(name)));
+    viewMan.scheduleThemeLoad(static_cast<int>(skin - skins.begin()));
+    return true;
+}
+
+// --- The skin
+
+void AM_View_PreferencesMenu::getProperties(PropertyRows& rows) {
+    AM_FontControl::getProperties(rows);
+    rows.insert(rows.end(), {{"headerWidth", &headerWidth, 1, 400, 200, 1},
+                             {"headerFontSize", &headerFontSize, 10, 50, 10, 1},
+                             {"headerHeight", &headerHeight, 10, 70, 15, 1},
+                             {"padding", &padding, 1, 30, 1},
+                             {"headerTextVOffset", &headerTextVOffset, -30, 30, 0},
+                             {"nameTextAlignment", &nameTextAlignment, 0, 2, 0},
+                             {"headerTextAlignment", &headerTextAlignment, 0, 2, 0},
+                             {"valueTextAlignment", &valueTextAlignment, 0, 2, 0},
+                             {"gapYRow", &gapYRow, 1, 50, 5, 1},
+                             {"gapXColumn", &gapXColumn, 1, 100, 10, 1},
+                             {"rowHeightFactor", &rowHeightFactor, 1, 10, 1.2f, 0.1f},
+                             {"propertyNameOffsetX", &propertyNameOffsetX, 1, 300, 10, 1},
+                             {"valueWidth", &valueWidth, 1, 300, 100, 1},
+                             {"propertyNameWidth", &propertyNameWidth, 1, 300, 100, 1},
+                             {"scrollbarOffsetX", &scrollbarOffsetX, 0, 100, 0, 1},
+                             {"scrollbarWidth", &scrollbarWidth, 1, 100, 15, 1},
+                             {"expandButtonSizeFactor", &expandButtonSizeFactor, 0.1f, 1, 1, 0.1f},
+                             {"scrollSpeed", &scrollSpeed, 1, 100, 10, 1},
+                             {"showExpandButtons", &showExpandButtons, false},
+                             {"HLUnderscoreLength", &underscoreLength, 0, 300, 0, 1},
+                             {"HLUnderscoreOffsetY", &underscoreOffsetY, -50, 50, 0, 1},
+                             {"HLUnderscoreWidth", &underscoreWidth, 1, 10, 2, 0.1f}});
+}
+
+void AM_View_PreferencesMenu::setProperty(std::string_view name, int id, std::string_view value) {
+    AM_FontControl::setProperty(name, id, value);
+    const std::string text(value);
+    if (int number; name == "showExpandButtons" && AM_STD::SScanf(text.c_str(), "%d", &number) == 1)
+        showExpandButtons = number != 0;
+    if (!readNameProperty(name, text))
+        updateLayout();
+}
+
+/// The properties that sort and name preferences. False for any other.
+bool AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std::string& value) {
+    if (name == "AddToGroupIgnoreList") {
+        ignoredGroups.push_back(value);
+        return true;
+    }
+    if (name == "AddToPreferenceIgnoreList") {
+        ignoredPreferences.push_back(value);
+        return true;
+    }
+    const bool isValueName = name == "ValueDisplayName";
+    if (!isValueName && name != "AddToGroup" && name != "PreferenceDisplayName")
+        return false;
+
+    const size_t colon = isValueName ? value.find(':') : 0; // behind the preference that a value belongs to
+    const char* const missing = colon == std::string::npos ? ":" : !Renaming(value).isValid ? "->" : nullptr;
+    if (missing) {
+        debugLog("AM_View_PreferencesMenu::setProperty no delimiter '%s' found, will ignore: %s", missing, value);
+        return true;
+    }
+    const Renaming renaming(isValueName ? std::string_view(value).substr(colon + 1) : value);
+    if (isValueName) {
+        const std::string preference = cutName(value.substr(0, colon));
+        const auto known = std::find_if(valueNames.begin(), valueNames.end(), [&](const ValueName& each) {
+            return each.preference == preference && each.value == renaming.from;
+        });
+        if (known == valueNames.end())
+            valueNames.push_back({preference, renaming.from, renaming.to});
+        else
+            known->name = renaming.to;
+    } else if (name == "PreferenceDisplayName") {
+        const auto known = std::find_if(displayNames.begin(), displayNames.end(),
+                                        [&](const auto& each) { return each.first == renaming.from; });
+        if (known == displayNames.end())
+            displayNames.emplace_back(renaming.from, renaming.to);
+        else
+            known->second = renaming.to;
+    } else {
+        auto group = std::find_if(predefinedGroups.begin(), predefinedGroups.end(),
+                                  [&](const Group& each) { return each.name == renaming.to; });
+        if (group == predefinedGroups.end())
+            group = predefinedGroups.insert(group, Group{renaming.to, {}});
+        group->groupNames.push_back(renaming.from);
+    }
+    return true;
+}
+
+void AM_View_PreferencesMenu::writeProperties(std::string& skin) {
+    AM_FontControl::writeProperties(skin);
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
+    for (const Group& group : predefinedGroups)
+        for (const std::string& name : group.groupNames)
+            writer.write("AddToGroup", name + "->" + group.name);
+    for (const auto& [key, name] : displayNames)
+        writer.write("PreferenceDisplayName", key + "->" + name);
+    for (const ValueName& each : valueNames)
+        writer.write("ValueDisplayName", each.preference + ":" + each.value + "->" + each.name);
+    for (const std::string& group : ignoredGroups)
+        writer.write("AddToGroupIgnoreList", group);
+    for (const std::string& key : ignoredPreferences)
+        writer.write("AddToPreferenceIgnoreList", key);
+}
