@@ -3,6 +3,7 @@
 #include "editor/browser/PresetManager.h"
 #include "editor/browser/PresetSaver.h"
 #include "editor/browser/PresetSelector.h"
+#include "editor/browser/PresetTagger.h"
 #include "editor/controls/Button.h"
 #include "editor/controls/ControlLink.h"
 #include "editor/controls/Display.h"
@@ -24,7 +25,10 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
+#include "editor/panels/MidiAssignMenu.h"
+#include "editor/panels/MidiLearnPane.h"
 #include "editor/panels/Pane.h"
+#include "editor/panels/PreferencesMenu.h"
 #include "editor/panels/Surface.h"
 
 // clang-format off
@@ -55,6 +59,10 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_PresetManager::typeInfo,
     &AM_View_PresetSelector::typeInfo,
     &AM_View_PresetSaver::typeInfo,
+    &AM_View_PresetTagger::typeInfo,
+    &AM_View_MidiAssignMenu::typeInfo,
+    &AM_View_MidiLearnPane::typeInfo,
+    &AM_View_PreferencesMenu::typeInfo,
 };
 // clang-format on
 

@@ -39,6 +39,7 @@ void AM_ViewControl::setupControl(const ControlSetup& setup) {
     typeFlags |= setup.typeFlags | (setup.wantsTimer ? AM_Type_TimerChain : 0);
 
     colourNames = setup.colours;
+    colours.clear(); // a class can replace what its base has set up
     for (const char* const name : colourNames)
         colours.emplace_back(viewMan->findColour(std::string("default") + name));
 

@@ -1,0 +1,331 @@
+#include "editor/browser/PresetManager.h"
+#include "editor/browser/PresetSaver.h"
+#include "editor/browser/PresetSelector.h"
+#include "storage/ModulePresetList.h"
+#include "support/ControlTables.h"
+
+#include <fstream>
+
+namespace {
+
+const ControlType k_Types[] = {
+    {"PresetManager"}, {"PresetSelector"}, {"PresetSaver", {"clientpane"}}, {"PresetTagger"}};
+
+std::string presetText(int tune) {
+    return "#AM=Quillane\n#cm=OSC1\nTune=" + std::to_string(tune) + ".00\n";
+}
+
+/// Presets "A" to "D" in the first folder, whose tunes are 1 to 4, and "E" in "Bells".
+struct Browser : EditorFixture {
+    explicit Browser(int columns = 1)
+        : EditorFixture("CONTROL type='Pane' name='Skin' bounds='0 0 400 200' parent='root'\n"
+                        "CONTROL type='Pane' name='Page' bounds='0 0 400 160' parent='Skin'\n"
+                        "CONTROL type='PresetManager' name='_PresetFolders' bounds='0 0 150 160' parent='Page'\n"
+                        "CONTROL type='PresetSelector' name='_ModulePresets' bounds='150 0 250 160' parent='Page'\n"
+                        "PROPERTY control='_ModulePresets' name='Columns' id='1' value='" +
+                        std::to_string(columns) +
+                        "'\n"
+                        "CONTROL type='PresetSaver' name='Save' bounds='0 170 60 20' parent='Skin'\n"
+                        "CONTROL type='PresetSaver' name='Tuning' bounds='70 170 60 20' parent='Skin'\n"
+                        "PROPERTY control='Tuning' name='clientpane' id='1' value='Page'\n"
+                        "PARAMETER control='Tuning' port='MPreset' module='VCC' parameter='MTunN'\n") {
+        for (int i = 0; i < 4; ++i)
+            writePreset(std::string(1, static_cast<char>('A' + i)) + ".v2o", i + 1);
+        writePreset("Bells/E.v2o", 5);
+        refresh();
+    }
+
+    std::filesystem::path presets() const { return data / "Presets/Quillane"; }
+    void writePreset(const std::string& name, int tune) { write(presets() / name, presetText(tune)); }
+    bool exists(const std::string& name) const { return std::filesystem::exists(presets() / name); }
+    void refresh() {
+        interface().rescanPresets(nullptr);
+        tick();
+    }
+
+    /// The middle of a row
+    AM_Point folder(int row) { return {60, 8.f + 16 * static_cast<float>(row)}; }
+    AM_Point preset(int row) { return {200, 8.f + 16 * static_cast<float>(row)}; }
+    /// Chooses from the menu that a press opens: the entries that begin with the letter, in turn.
+    void choose(AM_Point point, char letter, int times = 1) {
+        click(point, platform::ModifierSecondary);
+        for (; times > 0; --times)
+            type(std::string(1, letter));
+        key(platform::KeyReturn);
+        tick();
+    }
+
+    int tune() { return static_cast<int>(get("OSC1:Tune")); }
+    std::string name() {
+        return interface().getPresetDisplayName(nullptr) + "." + interface().getPresetSuffix(nullptr);
+    }
+    std::string selected(const char* list = nullptr) {
+        std::string names;
+        for (const PresetListItem* item = interface().getPresetItems(list); item; item = item->getNext(true))
+            names += item->isSelected() ? item->getName() : "";
+        return names;
+    }
+    std::string listed(const char* list = nullptr) {
+        std::string names;
+        for (const PresetListItem* item = interface().getPresetItems(list); item; item = item->getNext(true))
+            names += item->getName();
+        return names;
+    }
+};
+
+} // namespace
+
+BOOST_AUTO_TEST_SUITE(preset_browser)
+
+BOOST_AUTO_TEST_CASE(hostile_skins) {
+    EditorFixture editor(k_EmptySkin);
+    checkHostileSkins(editor, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(skins_written_and_read) {
+    EditorFixture editor(k_EmptySkin);
+    checkRoundTrips(editor, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
+    Browser browser;
+    browser.click(browser.preset(1));
+    BOOST_TEST(browser.tune() == 2);
+    BOOST_TEST(browser.name() == "B.v2o");
+    BOOST_TEST(browser.selected() == "B");
+    BOOST_TEST(browser.countUndoSteps() == 1);
+    browser.click(browser.preset(2));
+    browser.viewMan().undo();
+    BOOST_TEST(browser.tune() == 2);
+    BOOST_TEST(browser.name() == "B.v2o");
+
+    browser.click(browser.preset(7)); // nothing there
+    BOOST_TEST(browser.tune() == 2);
+    browser.write(browser.presets() / "A.v2o", "no preset");
+    const int steps = browser.countUndoSteps();
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.tune() == 2);
+    BOOST_TEST(browser.countUndoSteps() == steps);
+}
+
+BOOST_AUTO_TEST_CASE(keys_step_through_the_presets) {
+    Browser browser;
+    browser.click(browser.preset(1));
+    browser.key(platform::KeyDown);
+    BOOST_TEST(browser.tune() == 3);
+    browser.key(platform::KeyUp);
+    browser.key(platform::KeyUp);
+    BOOST_TEST(browser.tune() == 1);
+    BOOST_TEST(!browser.key('J'));
+}
+
+BOOST_AUTO_TEST_CASE(several_can_be_selected) {
+    Browser browser;
+    browser.click(browser.preset(1));
+    const auto shiftClick = [&](int row) { browser.click(browser.preset(row), platform::ModifierShift); };
+    shiftClick(3);
+    BOOST_TEST(browser.selected() == "BCD");
+    browser.click(browser.preset(2), platform::ModifierAlt);
+    BOOST_TEST(browser.selected() == "BD");
+    browser.click(browser.preset(3)); // one of several: it may be about to be dragged
+    BOOST_TEST(browser.selected() == "BD");
+    BOOST_TEST(browser.tune() == 2);
+    browser.click(browser.preset(2));
+    BOOST_TEST(browser.selected() == "C");
+    shiftClick(0);
+    BOOST_TEST(browser.selected() == "ABC");
+}
+
+BOOST_AUTO_TEST_CASE(presets_are_dragged_to_another_folder) {
+    Browser browser;
+    browser.click(browser.preset(0));
+    browser.click(browser.preset(1), platform::ModifierShift);
+    BOOST_TEST(browser.desktop.dragType == AM_DragDropType_PresetFile);
+    const std::string first = (browser.presets() / "A.v2o").string(), second = (browser.presets() / "B.v2o").string();
+    BOOST_TEST(browser.desktop.dragData == first + "\n" + second + '\0');
+
+    // The list can be read anew before the drop arrives.
+    const std::string dragged = browser.desktop.dragData.c_str();
+    browser.refresh();
+    browser.drop(browser.folder(1), AM_DragDropType_PresetFile, dragged, platform::ModifierControl);
+    browser.refresh();
+    browser.tick();
+    BOOST_TEST((browser.exists("A.v2o") && browser.exists("Bells/A.v2o") && browser.exists("Bells/B.v2o")));
+    browser.drop(browser.folder(1), AM_DragDropType_PresetFile, dragged);
+    browser.tick();
+    BOOST_TEST(browser.listed() == "CD");
+    BOOST_TEST(browser.read(browser.presets() / "Bells/B 1.v2o") == presetText(2)); // the copy is still there
+
+    BOOST_TEST(!browser.drop(browser.folder(5), AM_DragDropType_PresetFile, dragged));
+    BOOST_TEST(!browser.drop(browser.folder(1), AM_DragDropType_Text, dragged));
+}
+
+BOOST_AUTO_TEST_CASE(folders_are_chosen_opened_and_made) {
+    Browser browser;
+    browser.click(browser.folder(1));
+    BOOST_TEST(browser.listed() == "E");
+    browser.choose(browser.folder(1), 'c');
+    browser.type("Soft\n");
+    BOOST_TEST(std::filesystem::is_directory(browser.presets() / "Bells/Soft"));
+    BOOST_TEST(browser.listed() == "E"); // still the current one
+    browser.choose(browser.folder(1), 'c');
+    browser.key(platform::KeyEscape);
+    BOOST_TEST(!browser.exists("Bells/new"));
+
+    // The box of a folder closes it.
+    browser.click({6, 8});
+    browser.click(browser.folder(1));
+    BOOST_TEST(browser.listed() == "E");
+    browser.click({6, 8});
+    browser.click(browser.folder(2));
+    BOOST_TEST(browser.listed() == "");
+}
+
+BOOST_AUTO_TEST_CASE(long_trees_open_around_the_current_folder) {
+    Browser browser;
+    for (int i = 0; i < 30; ++i)
+        std::filesystem::create_directories(browser.presets() / ("F" + std::to_string(10 + i)) / "Inner" / "Deep");
+    browser.refresh();
+    PresetFolder* const root = browser.interface().getModulePresetRoot(nullptr);
+    browser.interface().setModulePresetFolder(root->findByPath("Local/F35/Inner"), nullptr);
+    browser.find("_PresetFolders").receiveMessage(nullptr, AM_Message_ViewInitialized, 0, nullptr);
+    BOOST_TEST(PresetFolder::countFolders(root, false) == 34); // the root, its 32, and the current one
+    // It stands in the middle of the tree: a press on its row finds it.
+    browser.tick();
+    std::string shown;
+    for (int row = 0; row < 10; ++row) {
+        browser.click(browser.folder(row));
+        shown += browser.interface().getCurrentPresetFolder(nullptr)->getDisplayName() + " ";
+    }
+    BOOST_TEST(shown.find("F35 Inner F36") != std::string::npos, shown);
+
+    browser.choose(browser.folder(0), 'o', 2); // "on open expand to"
+    browser.key(platform::KeyRight);
+    browser.viewMan().endInput();
+}
+
+BOOST_AUTO_TEST_CASE(favourites_and_junk) {
+    Browser browser;
+    const auto item = [&] { return browser.interface().getPresetItems(nullptr); };
+    browser.choose(browser.preset(0), 'm', 2); // "make favourite", "mark as junk"
+    BOOST_TEST(item()->isJunk());
+    browser.click(browser.preset(0)); // hidden, so this is the next one
+    BOOST_TEST(browser.tune() == 2);
+    browser.choose({390, 150}, 's', 2); // "select all", "show Junk"
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.tune() == 1);
+    browser.key(platform::KeyDown);
+    browser.key(platform::KeyUp);
+    BOOST_TEST(browser.tune() == 1);        // steps don't leave it out either
+    browser.choose(browser.preset(0), 'm'); // of the selection
+    BOOST_TEST(item()->isFavourite());
+    browser.choose({390, 150}, 'h'); // "hide Junk": the next test begins without
+}
+
+BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
+    Browser browser;
+    browser.writePreset("A.v2o", 9);
+    browser.interface().setSaveFormat(AM_Save_HostProgram);
+    browser.click(browser.preset(1));
+    browser.refresh();
+    browser.choose(browser.preset(0), 'c'); // "convert to native"
+    BOOST_TEST(browser.exists("A.fxp"));
+    BOOST_TEST(browser.tune() == 2); // the sound and its name are back
+    BOOST_TEST(browser.name() == "B.v2o");
+
+    // Back again: the other "A.v2o" is kept, and what can't be read changes nothing.
+    browser.interface().setSaveFormat(AM_Save_PresetText);
+    browser.writePreset("A.v2o", 7);
+    browser.write(browser.presets() / "Broken.fxp", "nothing");
+    browser.refresh();
+    BOOST_TEST(browser.listed() == "AABBrokenCD");
+    browser.choose(browser.preset(0), 's');
+    browser.choose(browser.preset(0), 'c');
+    BOOST_TEST(!browser.exists("Broken.v2o"));
+    BOOST_TEST(browser.read(browser.presets() / "A.v2o.bak0") == presetText(7));
+    BOOST_TEST(browser.name() == "B.v2o");
+}
+
+BOOST_AUTO_TEST_CASE(the_bar_saves_at_once_only_over_its_own_file) {
+    Browser browser;
+    browser.click(browser.preset(0));
+    browser.set("OSC1:Tune", 11);
+    browser.click("Save", platform::ModifierAlt);
+    BOOST_TEST(browser.read(browser.presets() / "A.v2o").find("Tune=11") != std::string::npos);
+
+    // In another folder there is another "A": the user is asked, and goes on only once it is saved.
+    browser.writePreset("Bells/A.v2o", 6);
+    browser.refresh();
+    browser.click(browser.folder(1));
+    browser.set("OSC1:Tune", 12);
+    browser.click("Save", platform::ModifierAlt | platform::ModifierShift);
+    BOOST_TEST(browser.read(browser.presets() / "Bells/A.v2o") == presetText(6));
+    BOOST_TEST(browser.tune() == 12);
+    browser.key(platform::KeyReturn); // "Backup + Save"
+    BOOST_TEST(browser.read(browser.presets() / "Bells/A.v2o.bak0") == presetText(6));
+    BOOST_TEST(browser.tune() == 5);
+
+    browser.set("OSC1:Tune", 13);
+    browser.interface().setPresetDisplayName("...", "");
+    browser.click("Save", platform::ModifierAlt);
+    browser.type("Fresh\n"); // the dialog asks for a name
+    BOOST_TEST(browser.exists("Bells/Fresh.v2o"));
+}
+
+BOOST_AUTO_TEST_CASE(the_bar_chooses_the_format) {
+    Browser browser;
+    const AM_Point bar = browser.on("Save");
+    browser.choose(bar, 'n');
+    BOOST_TEST(browser.interface().getSaveFormat() == AM_Save_HostProgram);
+    std::filesystem::create_directories(browser.data / "NKS");
+    browser.choose(bar, 'n', 2); // "native", "nksf"
+    BOOST_TEST(browser.interface().getSaveFormat() == AM_Save_NKS);
+    browser.interface().resendAllParameters(); // as every preset does
+    BOOST_TEST(browser.interface().getSaveFormat() == AM_Save_NKS);
+    browser.choose(bar, 'v');
+    BOOST_TEST(browser.interface().getSaveFormat() == AM_Save_PresetText);
+}
+
+BOOST_AUTO_TEST_CASE(a_module_borrows_the_browser) {
+    Browser browser;
+    browser.write(browser.data / "Tunefiles/Low.tun", "[Tuning]\nnote 0=-100\nnote 1=0\n");
+    browser.close();
+    browser.open();
+    browser.find("Page").setVisibleInLayers(false, ~0u, false);
+    browser.click("Tuning");
+    BOOST_TEST(browser.find("Page").isVisible());
+    browser.tick();
+    BOOST_TEST(browser.listed("VCC Tuning") == "Low");
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.getText("VCC:MTunN") == "Low");
+    browser.viewMan().undo();
+    BOOST_TEST(browser.getText("VCC:MTunN") == "");
+
+    // The second press closes it, and then it is the instrument's again.
+    browser.click("Tuning");
+    BOOST_TEST(!browser.find("Page").isVisible());
+    browser.find("Page").setVisibleInLayers(true, ~0u, false);
+    browser.click(browser.preset(2));
+    BOOST_TEST(browser.name() == "C.v2o");
+}
+
+BOOST_AUTO_TEST_CASE(columns_scroll_sideways) {
+    Browser browser(2);
+    for (int i = 0; i < 40; ++i)
+        browser.writePreset("N" + std::to_string(10 + i) + ".v2o", i % 12);
+    browser.refresh();
+    // 9 rows, the tenth is the scroll bar
+    browser.click(browser.preset(0));
+    browser.key(platform::KeyRight);
+    BOOST_TEST(browser.name() == "N15.v2o");
+    browser.wheel(browser.preset(0), 1);
+    browser.tick();
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.name() == "N15.v2o");
+    browser.drag({250, 155}, 140, 0);
+    browser.tick();
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.name() == "N33.v2o");
+}
+
+BOOST_AUTO_TEST_SUITE_END()
