@@ -27,7 +27,7 @@ constexpr const char* k_Graphics[] = {"ScrollUp", "ScrollDown", "Delete"};
 enum Command { Command_Mode = 3, Command_Type, Command_SelectedMode, Command_Parameter };
 
 constexpr int k_LastChannel = 16, k_LastController = 127;
-constexpr float k_ChannelsPerUnit = 2.f / 17, k_ControllersPerUnit = 1.f / 7; // of a drag
+constexpr float k_UnitsPerChannel = 8.5f, k_UnitsPerController = 7; // of a drag
 
 /// These drive whatever parameter was touched last.
 bool isSelectedMode(AM_MidiMode mode) {
@@ -286,11 +286,11 @@ void AM_View_MidiAssignMenu::mouseDrag(AM_Point point) {
     if (drag != Drag::Value)
         return;
     const bool isChannel = dragColumn == ChannelColumn;
-    const float distance = (dragPoint.y - point.y) * (isChannel ? k_ChannelsPerUnit : k_ControllersPerUnit);
-    const int steps = static_cast<int>(std::clamp(distance, -256.f, 256.f));
+    const float unitsPerStep = isChannel ? k_UnitsPerChannel : k_UnitsPerController;
+    const int steps = static_cast<int>(std::clamp((dragPoint.y - point.y) / unitsPerStep, -256.f, 256.f));
     if (steps == 0)
-        return; // small moves add up
-    dragPoint = point;
+        return;
+    dragPoint.y -= static_cast<float>(steps) * unitsPerStep; // small moves add up
     uint8_t& value = isChannel ? draggedAssign.channel : draggedAssign.controller;
     value = static_cast<uint8_t>(std::clamp(value + steps, 1, isChannel ? k_LastChannel : k_LastController));
     redraw();
@@ -424,6 +424,11 @@ void AM_View_MidiAssignMenu::setProperty(std::string_view name, int id, std::str
             debugLog("WOOOPS... %s wants deleteAllPane %s, but it doesn't exist...\n", getName(), std::string(value));
     }
     updateLayout();
+}
+
+void AM_View_MidiAssignMenu::writeControl(std::string& skin) {
+    updateLayout(); // the size follows from properties that can just have changed
+    AM_FontControl::writeControl(skin);
 }
 
 void AM_View_MidiAssignMenu::writeProperties(std::string& skin) {

@@ -14,7 +14,7 @@ bool MidiMapWatch::update(AM_ViewMan& viewMan, const char* subject, const char* 
     if (std::string_view(subject) != "MIDI_ASSIGN_MAP_CHANGED")
         return false;
     int writeCount = 0;
-    if (AM_STD::SScanf(text, "%d", &writeCount) == 1)
+    if (AM_STD::scanInt(text, &writeCount) > 0)
         return update(viewMan, writeCount);
     AM_STD::debugLog("format error.. will not do anything");
     return false;

@@ -24,8 +24,12 @@ bool AM_View_Pane::mouseDown(AM_Point point, int modifiers) {
         addAppearanceItems(menu, *getViewMan(), true);
         return menu.show();
     }
+    static constexpr std::string_view k_Page = "#page"; // a layer called "#page3" is page 3
+    const std::string& layerName = layerNames[currentLayer];
     int page = 0;
-    if (AM_STD::SScanf(layerNames[currentLayer].c_str(), "#page%d", &page) == 1 && page != 0)
+    if (layerName.starts_with(k_Page))
+        AM_STD::scanInt(layerName.c_str() + k_Page.size(), &page);
+    if (page != 0)
         if (const AM_ParamInfo* const parameter = getInterface().findParameter("PCore", "PAGE"))
             getViewMan()->setParameter(*parameter, static_cast<float>(page));
 

@@ -258,7 +258,7 @@ void AM_View_PreferencesMenu::getProperties(PropertyRows& rows) {
 void AM_View_PreferencesMenu::setProperty(std::string_view name, int id, std::string_view value) {
     AM_FontControl::setProperty(name, id, value);
     const std::string text(value);
-    if (int number; name == "showExpandButtons" && AM_STD::SScanf(text.c_str(), "%d", &number) == 1)
+    if (int number; name == "showExpandButtons" && AM_STD::scanInt(text.c_str(), &number) > 0)
         showExpandButtons = number != 0;
     if (!readNameProperty(name, text))
         updateLayout();
@@ -309,6 +309,11 @@ bool AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std:
         group->groupNames.push_back(renaming.from);
     }
     return true;
+}
+
+void AM_View_PreferencesMenu::writeControl(std::string& skin) {
+    updateLayout(); // the size follows from properties that can just have changed
+    AM_FontControl::writeControl(skin);
 }
 
 void AM_View_PreferencesMenu::writeProperties(std::string& skin) {

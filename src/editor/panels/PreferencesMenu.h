@@ -25,6 +25,7 @@ public:
     void copyPropertiesTo(AM_ViewControl&) override {}
     void getProperties(PropertyRows& rows) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
+    void writeControl(std::string& skin) override;
     void writeProperties(std::string& skin) override;
 
 protected:

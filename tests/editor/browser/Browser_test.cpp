@@ -1,6 +1,7 @@
 #include "editor/browser/PresetManager.h"
 #include "editor/browser/PresetSaver.h"
 #include "editor/browser/PresetSelector.h"
+#include "editor/browser/PresetTagger.h"
 #include "storage/ModulePresetList.h"
 #include "support/ControlTables.h"
 
@@ -326,6 +327,61 @@ BOOST_AUTO_TEST_CASE(columns_scroll_sideways) {
     browser.tick();
     browser.click(browser.preset(0));
     BOOST_TEST(browser.name() == "N33.v2o");
+}
+
+/// A tagger of 200 x 100 units on a parameter of the preset's.
+struct Tagger : EditorFixture {
+    explicit Tagger(const std::string& parameter, const char* tags)
+        : EditorFixture("CONTROL type='Pane' name='Skin' bounds='0 0 400 200' parent='root'\n"
+                        "CONTROL type='PresetTagger' name='Tags' bounds='0 0 200 100' parent='Skin'\n"
+                        "PARAMETER control='Tags' port='meta text' module='PCore' parameter='" +
+                        parameter + "'\n"),
+          path("PCore:" + parameter) {
+        find<AM_View_PresetTagger>("Tags").setTagDefinition(tags);
+        tick();
+    }
+    std::string text() { return getText(path); }
+    /// Presses the middle of a cell.
+    std::string press(int column, int row, int numRows = 10) {
+        click({column ? 150.f : 40.f, (static_cast<float>(row) + 0.5f) * 100 / static_cast<float>(numRows)});
+        return text();
+    }
+
+    const std::string path;
+};
+
+BOOST_AUTO_TEST_CASE(tags_with_subcategories) {
+    Tagger tagger("MetaCat", "Bass:Acoustic, Digital|Pads:Strings, Choir|Other");
+    BOOST_TEST(tagger.press(0, 1) == ""); // only opens it
+    BOOST_TEST(tagger.press(1, 1) == "Pads:Choir");
+    BOOST_TEST(tagger.press(1, 0) == "Pads:Strings, Pads:Choir");
+    tagger.press(1, 0);
+    BOOST_TEST(tagger.press(1, 1) == "");
+    tagger.press(0, 2);
+    BOOST_TEST(tagger.press(0, 2) == "Other");
+    tagger.viewMan().undo();
+    tagger.tick();
+    BOOST_TEST(tagger.text() == "");
+}
+
+BOOST_AUTO_TEST_CASE(opposite_tags_exclude_each_other) {
+    Tagger tagger("MetaCha", "Dark|Bright|Soft|Hard");
+    BOOST_TEST(tagger.press(0, 0) == "Dark");
+    BOOST_TEST(tagger.press(1, 0) == "Bright");
+    BOOST_TEST(tagger.press(1, 1) == "Bright, Hard");
+}
+
+BOOST_AUTO_TEST_CASE(tags_that_the_preset_cannot_hold_are_left_out) {
+    std::string tags;
+    for (int i = 0; i < 10; ++i)
+        tags += (i ? "|" : "") + std::string(15, static_cast<char>('A' + i));
+    Tagger tagger("MetaCat", tags.c_str());
+    const int capacity = tagger.parameter("PCore:MetaCat").capacity();
+    std::string text;
+    for (int i = 0; i < 10; ++i)
+        text = tagger.press(0, i);
+    BOOST_TEST(static_cast<int>(text.size()) < capacity);
+    BOOST_TEST(text.size() % 17 == 15); // whole ones
 }
 
 BOOST_AUTO_TEST_SUITE_END()
