@@ -101,6 +101,9 @@ BOOST_AUTO_TEST_CASE(hosts_learn_its_size_before_and_after_opening) {
     EditorHost editor;
     BOOST_TEST((editor.host->getEffect().flags & hasEditor));
     BOOST_TEST((editor.getSize() == std::pair(1042, 460)));
+    const auto preferences = editor.data / "Support/com.orvi.Quillane.Preferences.txt";
+    std::ofstream(preferences) << "V_PROPERTY name='Preference' id='0' value='AllViews:DefaultUISize:200%'\n";
+    BOOST_TEST((editor.getSize() == std::pair(2084, 920))); // the user's usual size, until the sound has its own
     const int scale = findParameter(*editor.host, "PCore: GUI Scale");
     editor.host->setParameter(scale, 8.0f / 13); // 5: 150 %
     BOOST_TEST((editor.getSize() == std::pair(1563, 690)));
