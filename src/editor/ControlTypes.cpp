@@ -6,15 +6,20 @@
 #include "editor/browser/PresetTagger.h"
 #include "editor/controls/Button.h"
 #include "editor/controls/ControlLink.h"
+#include "editor/controls/DataGraph.h"
 #include "editor/controls/Display.h"
 #include "editor/controls/FaderBox.h"
 #include "editor/controls/GSwitch.h"
 #include "editor/controls/InfoDisplay.h"
+#include "editor/controls/Keyboard.h"
 #include "editor/controls/KeyboardV2.h"
 #include "editor/controls/Knob.h"
 #include "editor/controls/Label.h"
 #include "editor/controls/LayerSelector.h"
+#include "editor/controls/MetaRange.h"
+#include "editor/controls/MetaXY.h"
 #include "editor/controls/Meter.h"
+#include "editor/controls/MultiDataGraph.h"
 #include "editor/controls/MultiKnob.h"
 #include "editor/controls/Radio.h"
 #include "editor/controls/RadiusDial.h"
@@ -22,6 +27,7 @@
 #include "editor/controls/Scale4.h"
 #include "editor/controls/Slider.h"
 #include "editor/controls/SnapshotDial.h"
+#include "editor/controls/XY.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
@@ -49,6 +55,12 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_Display::typeInfo,
     &AM_View_Surface::typeInfo,
     &AM_View_KeyboardV2::typeInfo,
+    &AM_View_Keyboard::typeInfo,
+    &AM_View_DataGraph::typeInfo,
+    &AM_View_MultiDataGraph::typeInfo,
+    &AM_View_XY::typeInfo,
+    &AM_View_MetaXY::typeInfo,
+    &AM_View_MetaRange::typeInfo,
     &AM_View_ControlLink::typeInfo,
     &AM_View_MultiKnob::typeInfo,
     &AM_View_Radio::typeInfo,

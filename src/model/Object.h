@@ -61,6 +61,7 @@ enum AM_Message : int {
     AM_Message_CycleStart = 68,       // value: voice or -1, sent by LFOs
     AM_Message_NotesStart = 70,       // the first voice after silence
     AM_Message_NotesEnd = 71,         // no voice holds a started note any more
+    AM_Message_OfferParameter = 75,   // the answer of selected controls to a pad that takes over their parameters
     AM_Message_StateText = 76,        // value 0 before the state text is written, 1 after
     AM_Message_PresetRevision = 77,   // value: revision of the preset being read
     AM_Message_ReadModulePreset = 78, // value: module index, data: zero-terminated preset text
@@ -79,7 +80,7 @@ enum AM_Message : int {
     AM_Message_RenderModeChanged = 97,      // value: the new mode
     AM_Message_AskShowJunk = 98,            // data: bool, set by a preset list that shows junk
     AM_Message_SkinLine = 161,              // value: number of words, data: char words with a zero after each
-    AM_Message_ListLinkable = 162,         // value: submenu, data: the control linked so far
+    AM_Message_ListLinkable = 162,          // value: submenu, data: the control linked so far
     AM_Message_MidiAssignChanged = 163,
 };
 

@@ -77,7 +77,11 @@ public:
 class EditorFixture : public ProductFolder, private EditorHost {
 public:
     /// Without a text it is the skin that ships.
-    explicit EditorFixture(std::string_view skin = {}, const EditorTypes& types = getEditorTypes()) : types(types) {
+    /// XY axes are parameters of the core that the instrument itself doesn't have.
+    explicit EditorFixture(std::string_view skin = {}, const EditorTypes& types = getEditorTypes(), int xyAxes = 0)
+        : types(types) {
+        if (xyAxes > 0)
+            engine.setParaManSizes(xyAxes, 3);
         const std::filesystem::path shipped = findShippedData();
         const std::filesystem::path folder = data / "Data";
         std::filesystem::create_directories(folder);

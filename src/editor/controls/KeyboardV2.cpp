@@ -115,7 +115,9 @@ void AM_View_KeyboardV2::mouseUp(AM_Point point) {
 // --- Drawing
 
 void AM_View_KeyboardV2::drawKey(AM_Context& context, int note, AM_Graphic& pressed, float left, float width) const {
-    const float opacity = velocityEffectOnAlpha * keyVelocity[note] + 1 - velocityEffectOnAlpha;
+    const bool isKnown = getParamInfo(k_VelMeter) || static_cast<float>(note) == currentKey;
+    const float velocity = isKnown ? keyVelocity[note] : 1;
+    const float opacity = velocityEffectOnAlpha * velocity + 1 - velocityEffectOnAlpha;
     const float octave = static_cast<float>(note / 12 - k_FirstNote / 12);
     pressed.draw(context, {bounds.x + octave * octaveWidth + left, bounds.y, width, pressed.getHeight() * graphicScale},
                  1, 0, opacity);

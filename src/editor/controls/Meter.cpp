@@ -193,7 +193,7 @@ void AM_View_Meter::drawChannels(AM_Context& context) {
     for (int i = 0; i < static_cast<int>(levels.size()); i++) {
         if (levels[i] == hiddenLevel)
             continue;
-        const float level = static_cast<float>(levels[i]) / full;
+        const float level = std::min(static_cast<float>(levels[i]) / full, 1.f);
         fillWithColour(*this, context, k_Value + i,
                        vertical ? AM_Rect{bounds.x, bounds.y + (1 - level) * (bounds.height - 1), bounds.width, 1}
                                 : AM_Rect{bounds.x + level * (bounds.width - 1), bounds.y, 1, bounds.height});

@@ -3,8 +3,6 @@
 #include "bridge/ViewInterface.h"
 #include "model/ParamInfo.h"
 
-#include <cstring>
-
 static constexpr int meterKinds[] = {AM_Param_Meter}, valueKinds[] = {AM_Param_Integer}, blockKinds[] = {AM_Param_Data};
 static constexpr AM_ControlPortDescriptor portTable[] = {{0, "KeyMeter", meterKinds},
                                                          {1, "VelMeter", meterKinds},
@@ -35,7 +33,7 @@ PlayedKeys::PlayedKeys(AM_ViewMan* viewMan, const AM_Rect& bounds, const char* k
 }
 
 PlayedKeys::~PlayedKeys() {
-    if (isPressed())
+    if (isSounding)
         release();
 }
 
@@ -49,6 +47,7 @@ void PlayedKeys::send(Port port, float value) {
 void PlayedKeys::play(int note, float velocity) {
     currentKey = static_cast<float>(note);
     currentVelocity = velocity;
+    isSounding = velocity > 0;
     send(k_InternalKey, currentKey);
     send(k_InternalVel, velocity);
 }
@@ -59,6 +58,7 @@ void PlayedKeys::release() {
 }
 
 void PlayedKeys::press(int note, float velocity) {
+    readHeldKeys(); // fast players are back before the next tick
     const bool wasHeld = isHeld(note);
     if (!wasHeld || static_cast<float>(note) != currentKey)
         release();
@@ -74,27 +74,27 @@ void PlayedKeys::setParameterValue(int port, const AM_ParameterValue& newValue) 
     AM_ViewControl::setParameterValue(port, newValue);
 }
 
+/// True when they have changed.
+bool PlayedKeys::readHeldKeys() {
+    const AM_ParamInfo* const parameter = getParamInfo(k_KeyPressed);
+    const auto keys =
+        parameter ? getInterface().getParameterValue(parameter->ParamID).record<HeldKeys>() : std::nullopt;
+    if (!keys || *keys == heldKeys)
+        return false;
+    heldKeys = *keys;
+    return true;
+}
+
 void PlayedKeys::timer() {
     if (!isVisible())
         return;
-    bool hasChanged = false;
     for (const Port port : {k_KeyMeter, k_VelMeter}) {
         const AM_ParamInfo* const meter = getParamInfo(port);
         const float shown = port == k_KeyMeter ? meterKey : meterVelocity;
-        if (!meter)
-            continue;
-        if (const float now = getInterface().getParameterValue(meter->ParamID).number(); now != shown) {
-            PlayedKeys::setParameterValue(port, now);
-            hasChanged = true;
-        }
+        const float now = meter ? getInterface().getParameterValue(meter->ParamID).number() : shown;
+        if (now != shown)
+            setParameterValue(port, now); // redraws
     }
-    if (const AM_ParamInfo* const keys = getParamInfo(k_KeyPressed)) {
-        const std::string block = getInterface().getParameterValue(keys->ParamID).bytes();
-        if (block.size() >= heldKeys.size() && std::memcmp(block.data(), heldKeys.data(), heldKeys.size()) != 0) {
-            std::memcpy(heldKeys.data(), block.data(), heldKeys.size());
-            hasChanged = true;
-        }
-    }
-    if (hasChanged)
+    if (readHeldKeys())
         redraw();
 }

@@ -33,8 +33,13 @@ protected:
 
     float meterKey = 60, meterVelocity = 64;   // the note played last in the engine
     float currentKey = 0, currentVelocity = 0; // the keyboard's own
-    std::array<uint8_t, 16> heldKeys{};        // a bit for each note
 
 private:
+    using HeldKeys = std::array<uint8_t, 16>; // a bit for each note
+
     void send(Port port, float value);
+    bool readHeldKeys();
+
+    HeldKeys heldKeys{};
+    bool isSounding = false; // a note that this keyboard has begun: it doesn't outlive it
 };

@@ -33,10 +33,10 @@ int ControlMenu::addSubMenu(std::string_view text, int menu) {
     return viewMan.addSubMenu(menu, text);
 }
 
-void ControlMenu::addValueToString(AM_ControlPort& port, int index) {
+void ControlMenu::addValueToString(AM_ControlPort& port, int index, std::string_view title) {
     if (!port.valueToString)
         port.valueToString = viewMan.getValueToString("generic");
-    const int menu = addSubMenu("Value To String");
+    const int menu = addSubMenu(title);
     for (AM_ValueToStringObject* converter = viewMan.getFirstValueToString(); converter;
          converter = static_cast<AM_ValueToStringObject*>(converter->getNext()))
         addCheck(converter->getName(), index, converter == port.valueToString, menu, AM_EditMenuCmd_AttachPane,

@@ -24,8 +24,8 @@ public:
     int addCheck(std::string_view text, int index, bool isChecked, int menu = 0, int kind = own, void* data = nullptr);
     void addSeparator(int menu = 0);
     int addSubMenu(std::string_view text, int menu = 0);
-    /// "Value To String": the converters that a port can have. Their command is kind 16 with this index.
-    void addValueToString(AM_ControlPort& port, int index = 0);
+    /// The converters that a port can have. Their command is kind 16 with this index.
+    void addValueToString(AM_ControlPort& port, int index = 0, std::string_view title = "Value To String");
 
     bool show(); // what buildContextMenu and mouseDown answer
 

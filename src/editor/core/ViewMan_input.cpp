@@ -172,8 +172,8 @@ void AM_ViewMan::handleDoubleClick(AM_Point point, int modifiers) {
     AM_ViewControl* const control = isExcluded(guiPoint) || drawingOff ? nullptr : getControlAt(guiPoint);
     if (!control)
         return;
-    const AM_ControlTypeInfo* const type = control->getControlType();
-    if ((control->getControlFlags() & AM_Control_EditMode) && !(type && std::string_view(type->typeName) == "Label")) {
+    const bool asksForText = control->hasType("Label") || control->hasType("MetaRange"); // of its own
+    if ((control->getControlFlags() & AM_Control_EditMode) && !asksForText) {
         startTextInput(control, 31, control->getName(), AM_EditMenuCmd_RenameControl, false);
         return;
     }
