@@ -74,14 +74,14 @@ void AM_View_MetaRange::setTarget(int parameter) {
 void AM_View_MetaRange::fitOffsets() {
     const float range = target ? target->maxValue - target->minValue : 100;
     for (const Port port : {k_Upper, k_Lower}) {
-        Offset& offset = offsets[port];
         const AM_ParamInfo* const parameter = getParamInfo(port);
         if (parameter && (parameter->minValue != -range || parameter->maxValue != range)) {
             const AM_ObjectNameRecord* const module = getInterface().getModule(parameter->moduleIndex);
             getInterface().setParameterRange(module ? module->shortId : k_Core, parameter->shortName, -range, range, 0);
         }
-        offset = {-range, range, 0, target ? std::min(std::max(offset.value, -range), range) : 0};
-        AM_ViewControl::setParameterValue(port, offset.value);
+        const float value = target && parameter ? getInterface().getParameterValue(parameter->ParamID).number() : 0;
+        offsets[port] = {-range, range, 0, std::min(std::max(value, -range), range)};
+        AM_ViewControl::setParameterValue(port, offsets[port].value);
     }
 }
 

@@ -1,7 +1,10 @@
 #include "editor/controls/PlayedKeys.h"
 
 #include "bridge/ViewInterface.h"
+#include "engine/AudioMan.h"
 #include "model/ParamInfo.h"
+
+#include <utility>
 
 static constexpr int meterKinds[] = {AM_Param_Meter}, valueKinds[] = {AM_Param_Integer}, blockKinds[] = {AM_Param_Data};
 static constexpr AM_ControlPortDescriptor portTable[] = {{0, "KeyMeter", meterKinds},
@@ -32,9 +35,13 @@ PlayedKeys::PlayedKeys(AM_ViewMan* viewMan, const AM_Rect& bounds, const char* k
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
 }
 
+/// Controls around it may be half gone, so only the engine hears of it.
 PlayedKeys::~PlayedKeys() {
-    if (isSounding)
-        release();
+    AM_AudioMan* const engine = ownNote >= 0 ? getInterface().getAudioMan() : nullptr;
+    for (const auto& [port, value] :
+         {std::pair(k_InternalKey, static_cast<float>(ownNote)), std::pair(k_InternalVel, 0.f)})
+        if (const AM_ParamInfo* const parameter = getParamInfo(port); engine && parameter)
+            engine->setParameterValue(parameter->ParamID, value, false);
 }
 
 // --- Notes go straight to the instrument: it must hear each of them, in order
@@ -47,14 +54,14 @@ void PlayedKeys::send(Port port, float value) {
 void PlayedKeys::play(int note, float velocity) {
     currentKey = static_cast<float>(note);
     currentVelocity = velocity;
-    isSounding = velocity > 0;
+    ownNote = velocity > 0 ? note : -1;
     send(k_InternalKey, currentKey);
     send(k_InternalVel, velocity);
 }
 
 void PlayedKeys::release() {
     if (currentVelocity != 0)
-        play(static_cast<int>(currentKey), 0);
+        play(ownNote >= 0 ? ownNote : static_cast<int>(currentKey), 0);
 }
 
 void PlayedKeys::press(int note, float velocity) {
@@ -65,9 +72,18 @@ void PlayedKeys::press(int note, float velocity) {
     play(note, wasHeld ? 0 : velocity);
 }
 
+/// A preset has brought another velocity. If that is none, the parameters can't end the note any more.
+void PlayedKeys::endForgottenNote() {
+    const int note = std::exchange(ownNote, -1);
+    if (AM_AudioMan* const engine = getInterface().getAudioMan())
+        engine->getMidiInput()->handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(note), 0, 0);
+}
+
 // --- What sounds
 
 void PlayedKeys::setParameterValue(int port, const AM_ParameterValue& newValue) {
+    if (port == k_InternalVel && ownNote >= 0 && newValue.number() != currentVelocity)
+        endForgottenNote();
     float* const cells[] = {&meterKey, &meterVelocity, &currentKey, &currentVelocity};
     if (port >= k_KeyMeter && port < k_KeyPressed)
         *cells[port] = newValue.number();

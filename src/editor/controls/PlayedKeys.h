@@ -39,7 +39,8 @@ private:
 
     void send(Port port, float value);
     bool readHeldKeys();
+    void endForgottenNote();
 
     HeldKeys heldKeys{};
-    bool isSounding = false; // a note that this keyboard has begun: it doesn't outlive it
+    int ownNote = -1; // one that this keyboard has begun: it doesn't outlive it
 };

@@ -158,10 +158,11 @@ BOOST_AUTO_TEST_CASE(sizes_beyond_the_tables_are_clipped) {
 
 struct GraphFixture : EditorFixture {
     GraphFixture()
-        : EditorFixture("COLOUR name='black' rgba='000000FF'\nCOLOUR name='white' rgba='FFFFFFFF'\n"
-                        "CONTROL type='DataGraph' name='G' bounds='10 10 104 104' parent='root' layerMask='1'\n"
-                        "CONTROL type='DataGraph' name='G2' bounds='200 10 104 104' parent='root' layerMask='1'\n"
-                        "CONTROL type='MultiDataGraph' name='M' bounds='200 210 104 104' parent='root' layerMask='1'\n"
+        : EditorFixture("CONTROL type='Pane' name='Skin' bounds='0 0 600 450' parent='root' layerMask='1'\n"
+                        "COLOUR name='black' rgba='000000FF'\nCOLOUR name='white' rgba='FFFFFFFF'\n"
+                        "CONTROL type='DataGraph' name='G' bounds='10 10 104 104' parent='Skin' layerMask='1'\n"
+                        "CONTROL type='DataGraph' name='G2' bounds='200 10 104 104' parent='Skin' layerMask='1'\n"
+                        "CONTROL type='MultiDataGraph' name='M' bounds='200 210 104 104' parent='Skin' layerMask='1'\n"
                         "PROPERTY control='G' name='colours' id='0' value='black'\n"
                         "PROPERTY control='G' name='colours' id='1' value='none'\n"
                         "PROPERTY control='G' name='colours' id='2' value='white'\n"

@@ -9,10 +9,10 @@ namespace {
 struct PadFixture : EditorFixture {
     PadFixture()
         : EditorFixture(
-              "CONTROL type='XY' name='Pad' bounds='10 10 107 107' parent='root' layerMask='1'\n"
+              "CONTROL type='XY' name='Pad' bounds='10 10 107 107' parent='Skin' layerMask='1'\n"
               "PARAMETER control='Pad' port='X Value' module='PCore' parameter='X_2'\n"
               "PARAMETER control='Pad' port='Y Value' module='PCore' parameter='Y_2'\n"
-              "CONTROL type='MetaRange' name='Range' bounds='200 10 107 40' parent='root' layerMask='1'\n"
+              "CONTROL type='MetaRange' name='Range' bounds='200 10 107 40' parent='Skin' layerMask='1'\n"
               "GRAPHIC type='rounded rect' name='marker'\nGR_PROPERTY graphic='marker' name='width' value='40'\n"
               "GR_PROPERTY graphic='marker' name='height' value='10'\n"
               "PROPERTY control='Range' name='graphics' id='3' value='marker'\n"
@@ -87,7 +87,7 @@ BOOST_AUTO_TEST_CASE(a_number_chooses_the_target_in_edit_mode) {
 }
 
 BOOST_AUTO_TEST_CASE(a_meta_pad_moves_many_and_takes_over_the_selection) {
-    addSkin("CONTROL type='MetaXY' name='Meta' bounds='10 150 100 100' parent='root' layerMask='1'\n"
+    addSkin("CONTROL type='MetaXY' name='Meta' bounds='10 150 100 100' parent='Skin' layerMask='1'\n"
             "PARAMETER control='Meta' port='MetaX Value1' module='PCore' parameter='X_1'\n"
             "PARAMETER control='Meta' port='MetaX Value2' module='PCore' parameter='Y_1'\n"
             "PARAMETER control='Meta' port='MetaY Value1' module='VCF0' parameter='Cut'\n");

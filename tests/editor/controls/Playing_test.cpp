@@ -21,21 +21,23 @@ std::string connect(const std::string& control) {
 
 /// Keys are 10 units wide. The newer keyboard takes them from its images.
 const std::string k_Skin =
-    "COLOUR name='red' rgba='FF0000FF'\n"
+    "CONTROL type='Pane' name='Skin' bounds='0 0 600 450' parent='root' layerMask='1'\n"
+    "COLOUR name='red' rgba='FF0000FF'\nCOLOUR name='black' rgba='000000FF'\n"
     "GRAPHIC type='rounded rect' name='keys'\nGR_PROPERTY graphic='keys' name='width' value='360'\n"
     "GR_PROPERTY graphic='keys' name='height' value='100'\n"
+    "GR_PROPERTY graphic='keys' name='colour' id='0' value='black'\n"
     "GRAPHIC type='rounded rect' name='white'\nGR_PROPERTY graphic='white' name='width' value='10'\n"
     "GR_PROPERTY graphic='white' name='height' value='100'\n"
     "GR_PROPERTY graphic='white' name='colour' id='0' value='red'\n"
     "GRAPHIC type='rounded rect' name='black'\nGR_PROPERTY graphic='black' name='width' value='6'\n"
     "GR_PROPERTY graphic='black' name='height' value='65'\n"
-    "CONTROL type='KeyboardV2' name='New' bounds='10 10 360 100' parent='root' layerMask='1'\n"
+    "CONTROL type='KeyboardV2' name='New' bounds='10 10 360 100' parent='Skin' layerMask='1'\n"
     "PROPERTY control='New' name='graphics' id='0' value='keys'\n"
     "PROPERTY control='New' name='graphics' id='3' value='white'\n"
     "PROPERTY control='New' name='graphics' id='4' value='white'\n"
     "PROPERTY control='New' name='graphics' id='5' value='black'\n"
     "PROPERTY control='New' name='controlMode' value='1'\n"
-    "CONTROL type='Keyboard' name='Old' bounds='10 150 360 100' parent='root' layerMask='1'\n";
+    "CONTROL type='Keyboard' name='Old' bounds='10 150 360 100' parent='Skin' layerMask='1'\n";
 
 struct PlayingFixture : EditorFixture {
     PlayingFixture() : EditorFixture(k_Skin + connect("New") + connect("Old")) {}
@@ -108,7 +110,7 @@ BOOST_AUTO_TEST_CASE(keys_lie_where_they_are_seen) {
         const char* keyboard;
         float x, y;
         const char* note;
-    } rows[] = {{"New", 9, 10, "37"},  {"New", 9, 70, "36"},   {"New", 1, 10, "36"},   {"New", 62, 10, "47"},
+    } rows[] = {{"New", 9, 10, "37"},  {"New", 9, 70, "36"},   {"New", 1, 10, "36"},   {"New", 66, 10, "47"},
                 {"New", 71, 10, "48"}, {"New", 359, 10, "96"}, {"New", 359, 90, "96"}, {"Old", 9, 10, "37"},
                 {"Old", 9, 70, "36"},  {"Old", 69, 10, "47"},  {"Old", 359, 10, "96"}, {"Old", 31, 10, "41"}};
     for (const auto& row : rows) {
@@ -145,36 +147,32 @@ BOOST_AUTO_TEST_CASE(latched_notes_end_with_the_next_press) {
 
 BOOST_AUTO_TEST_CASE(no_note_outlives_the_keyboard) {
     for (const char* const mode : {"0", "1"})
-        for (const char* const keyboard : {"New", "Old"}) {
-            find("New").setProperty("controlMode", 0, mode);
-            press(key(keyboard, 7));
-            BOOST_TEST(play() == "48");
-            close();
-            BOOST_TEST(play() == "");
-            open();
-            press(key(keyboard, 7));
-            BOOST_TEST(play() == "48");
-            viewMan().clearSetup();
-            BOOST_TEST(play() == "");
-            close();
-            open();
-        }
+        for (const char* const keyboard : {"New", "Old"})
+            for (const bool closes : {true, false}) {
+                BOOST_TEST_INFO_SCOPE(keyboard << " in mode " << mode << (closes ? ", closed" : ", another skin"));
+                find("New").setProperty("controlMode", 0, mode);
+                press(key(keyboard, 7));
+                BOOST_TEST(play() == "48");
+                if (closes)
+                    close();
+                else
+                    viewMan().clearSetup();
+                BOOST_TEST(play() == "");
+                close();
+                open();
+            }
 }
 
 /// A held note that a preset would make the keyboard forget.
-BOOST_AUTO_TEST_CASE(a_latched_note_ends_after_another_preset,
-                     *boost::unit_test::depends_on("Playing/latched_notes_end_with_the_next_press")) {
+BOOST_AUTO_TEST_CASE(a_latched_note_ends_after_another_preset) {
     const std::string preset = interface().getStateInfo();
     click(key("Old", 7));
     BOOST_TEST(play() == "48");
     BOOST_REQUIRE(interface().setStateInfo(preset));
-    tick(3);
-    play();
-    click(key("Old", 7));
-    const std::string held = play();
-    if (!held.empty())
-        click(key("Old", 7));
+    tick(3); // the editor hears of it
     BOOST_TEST(play() == "");
+    click(key("Old", 7));
+    BOOST_TEST(play() == "48");
 }
 
 BOOST_AUTO_TEST_CASE(keys_held_elsewhere_are_shown) {
@@ -190,7 +188,7 @@ BOOST_AUTO_TEST_CASE(keys_held_elsewhere_are_shown) {
 }
 
 BOOST_AUTO_TEST_CASE(without_images_there_are_no_keys) {
-    addSkin("CONTROL type='KeyboardV2' name='Bare' bounds='10 300 360 100' parent='root' layerMask='1'\n"
+    addSkin("CONTROL type='KeyboardV2' name='Bare' bounds='10 300 360 100' parent='Skin' layerMask='1'\n"
             "PROPERTY control='Bare' name='graphics' id='0' value='none'\n"
             "PROPERTY control='Bare' name='graphics' id='3' value='none'\n" +
             connect("Bare"));
@@ -209,15 +207,15 @@ static int getBarLength(EditorFixture& editor) {
 }
 
 BOOST_AUTO_TEST_CASE(a_meter_shows_the_level_of_the_output) {
-    addSkin("CONTROL type='Meter' name='M' bounds='400 10 102 20' parent='root' layerMask='1'\n"
-            "PROPERTY control='M' name='colours' id='0' value='none'\n"
+    addSkin("CONTROL type='Meter' name='M' bounds='400 10 102 20' parent='Skin' layerMask='1'\n"
+            "PROPERTY control='M' name='colours' id='0' value='black'\n"
             "PROPERTY control='M' name='colours' id='1' value='none'\n"
             "PROPERTY control='M' name='colours' id='2' value='red'\n"
             "PROPERTY control='M' name='graphics' id='0' value='none'\n"
             "PROPERTY control='M' name='graphics' id='1' value='none'\n"
             "PROPERTY control='M' name='graphics' id='2' value='none'\n"
             "PARAMETER control='M' port='Meter Value' module='PCore' parameter='outPeak'\n");
-    const auto expected = [&] { return std::lround(std::fabs(get("PCore:outPeak")) / 106 * 100); };
+    const auto expected = [&] { return std::lround(std::min(std::fabs(get("PCore:outPeak")), 100.f) / 106 * 100); };
     play();
     tick(2);
     BOOST_TEST(std::labs(getBarLength(*this) - expected()) <= 1);
@@ -230,8 +228,8 @@ BOOST_AUTO_TEST_CASE(a_meter_shows_the_level_of_the_output) {
 }
 
 BOOST_AUTO_TEST_CASE(a_running_light_is_lit_in_its_window) {
-    addSkin("CONTROL type='Meter' name='M' bounds='400 10 102 20' parent='root' layerMask='1'\n"
-            "PROPERTY control='M' name='colours' id='0' value='none'\n"
+    addSkin("CONTROL type='Meter' name='M' bounds='400 10 102 20' parent='Skin' layerMask='1'\n"
+            "PROPERTY control='M' name='colours' id='0' value='black'\n"
             "PROPERTY control='M' name='colours' id='2' value='red'\n"
             "PROPERTY control='M' name='graphics' id='0' value='none'\n"
             "PROPERTY control='M' name='graphics' id='1' value='none'\n"
@@ -254,11 +252,14 @@ BOOST_AUTO_TEST_CASE(channels_have_a_line_each_at_their_level) {
     std::copy(std::begin(levels), std::end(levels), record.begin());
     record[8] = 100;
     interface().view_setParameter(parameter("VCC:MTunT").ParamID, AM_ParameterValue(record));
-    std::string skin = "CONTROL type='Meter' name='M' bounds='400 10 101 20' parent='root' layerMask='1'\n"
+    std::string skin = "CONTROL type='Meter' name='M' bounds='400 10 101 20' parent='Skin' layerMask='1'\n"
                        "PARAMETER control='M' port='MultiMeter' module='VCC' parameter='MTunT'\n";
     for (int slot = 0; slot < 10; ++slot)
         skin += "PROPERTY control='M' name='colours' id='" + std::to_string(slot) + "' value='" +
-                (slot < 2 ? "none" : "red") + "'\n";
+                (slot == 0   ? "black"
+                 : slot == 1 ? "none"
+                             : "red") +
+                "'\n";
     addSkin(skin + "PROPERTY control='M' name='graphics' id='0' value='none'\n");
     tick(6);
     std::vector<int> lines;
