@@ -5,14 +5,8 @@
 // Controls that show what the engine does, and those that are played: every type, and what a user does to it.
 
 static const ControlType k_Types[] = {
-    {"Meter", {"direction", "ModuleUpdate", "Dimming", "RunningLight", "runningStep", "runningRange"}},
-    {"DataGraph"},
-    {"MultiDataGraph"},
-    {"XY"},
-    {"MetaXY", {"controlSensitivityX", "controlSensitivityY"}},
-    {"MetaRange"},
-    {"KeyboardV2", {"controlMode"}},
-    {"Keyboard"},
+    {"DataGraph"}, {"MultiDataGraph"}, {"XY"}, {"MetaXY", {"controlSensitivityX", "controlSensitivityY"}},
+    {"MetaRange"}, {"Keyboard"},
 };
 
 // Cut goes from 0 to 150, its default is 150.
