@@ -16,7 +16,6 @@ class AM_View_IPreferenceListener;
 struct AM_PreferenceUIInfo {
     int kind = -1; // 2 a list of choices
     std::vector<std::string> choices;
-    std::string displayName; // set by the preferences pane
     std::vector<AM_View_IPreferenceListener*> listeners;
 };
 

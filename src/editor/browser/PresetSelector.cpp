@@ -4,6 +4,7 @@
 #include "editor/browser/PresetActions.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
+#include "model/ParamInfo.h"
 #include "platform/DragDrop.h"
 #include "platform/Input.h"
 #include "storage/PresetListItem.h"
@@ -36,7 +37,7 @@ AM_View_PresetSelector::AM_View_PresetSelector(AM_ViewMan* viewMan, const AM_Rec
     : PresetPane(viewMan, bounds, "PresetSelector", k_Colours, k_Graphics) {}
 
 void AM_View_PresetSelector::connectParameterPort(int port, const AM_ParamInfo* parameter) {
-    if (port == 0 && parameter) {
+    if (port == 0 && parameter && parameter->type == AM_Param_Text) {
         listName = parameter->name;
         getInterface().getPatchLocation(parameter->name, AM_Presets_Module);
     }
@@ -64,9 +65,11 @@ void AM_View_PresetSelector::changeVisibility(bool shows, unsigned layers, bool 
 void AM_View_PresetSelector::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     switch (message) {
     case AM_Message_PresetListChanged:
+        debugLog("AM_Message_PresetListChanged");
         scrollPosition = 0;
         [[fallthrough]];
     case AM_Message_PresetChanged: {
+        debugLog("AM_Message_PresetChanged");
         const auto* const module = static_cast<const char*>(data);
         if (!getListName() ||
             (module && AM_View_Interface::getModuleKind(module) == AM_View_Interface::getModuleKind(getListName())))
@@ -152,8 +155,10 @@ void AM_View_PresetSelector::showCurrentPreset() {
     if (!isDrawn)
         return;
     const int index = findCurrentPreset(true);
-    if (index < 0)
+    if (index < 0) {
+        debugLog("setFoundToCorrectNumber == NULL %s %d", __FILE__, __LINE__);
         return;
+    }
     if (!isGrid) {
         const int rows = getNumFittingRows();
         if (index < scrollPosition || index >= scrollPosition + rows)
@@ -262,6 +267,7 @@ std::string AM_View_PresetSelector::getDragData() {
 
 void AM_View_PresetSelector::mouseDragDropFinished(float distance) {
     static constexpr float k_Click = 5; // pixels: less is no drag
+    debugLog("AM_View_PresetSelector::mouseDragDropFinished( %d )", distance > k_Click);
     if (distance > k_Click)
         getInterface().reloadCurrentFolder(getListName()); // files may have moved
     redraw();

@@ -154,6 +154,8 @@ void AM_View_PresetSelector::convert(PresetListItem* item) {
         presets.push_back(item);
     else if (PresetListItem* const first = viewInterface.getPresetItems(getListName()))
         first->forEach([&](PresetListItem& each) { presets.push_back(&each); }, true);
+    else
+        debugLog("ViewMan->getInterface()->getPresets( ModuleName ) is NULL");
     if (presets.empty())
         return;
 
