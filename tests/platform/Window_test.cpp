@@ -3,6 +3,7 @@
 #include "foundation/Format.h"
 #include "platform/Shell.h"
 #include "support/Display.h"
+#include "support/DragPeer.h"
 
 #include <boost/test/unit_test.hpp>
 #include <filesystem>
@@ -402,41 +403,12 @@ BOOST_AUTO_TEST_CASE(onto_itself_cancelled_and_refused) {
     BOOST_TEST(editor.waitFor("dragged 440"));
 }
 
-/// A program of other people's making, with a window of 200 x 200 at the right: it drags `give` out when pressed and
-/// prints what is dropped on it.
-struct Peer {
-    explicit Peer(const std::string& give) {
-        int ends[2];
-        BOOST_REQUIRE(pipe(ends) == 0);
-        process = fork();
-        if (process == 0) {
-            dup2(ends[1], STDOUT_FILENO);
-            execlp("wish8.6", "wish8.6", TEST_DATA "/peer.tcl", give.c_str(), nullptr);
-            _exit(127);
-        }
-        close(ends[1]);
-        output = fdopen(ends[0], "r");
-        BOOST_REQUIRE(readLine() == "ready");
-    }
-    ~Peer() {
-        kill(process, SIGTERM);
-        waitpid(process, nullptr, 0);
-        fclose(output);
-    }
-    std::string readLine() {
-        char line[1000] = "";
-        return fgets(line, sizeof(line), output) ? std::string(line, strcspn(line, "\n")) : "";
-    }
-    pid_t process;
-    FILE* output;
-};
-
 BOOST_AUTO_TEST_CASE(to_and_from_another_program) {
     const std::string file = std::filesystem::temp_directory_path() / "Groove 1.MID";
     std::ofstream(file) << "MThd";
     Editor editor(100, 50);
     TestDisplay& display = editor.display;
-    Peer peer(file);
+    DragPeer peer(file);
 
     display.move(900, 100);
     display.press();

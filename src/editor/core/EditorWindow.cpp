@@ -128,7 +128,7 @@ bool EditorWindow::mouseDown(const platform::MousePress& press) {
 }
 
 void EditorWindow::mouseMove(float x, float y, bool isButtonHeld) {
-    logExceptions([&] { viewMan.handleMouseDrag({x, y}); });
+    logExceptions([&] { viewMan.handleMouseDrag({x, y}, isButtonHeld); });
 }
 
 void EditorWindow::mouseUp(float x, float y) {
