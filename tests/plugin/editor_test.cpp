@@ -1,6 +1,6 @@
 /// Opens the editor of the built library the way a host does, and works in it with mouse and keyboard.
-#include "host/Vst2Host.h"
 #include "host/PluginWindow.h"
+#include "host/Vst2Host.h"
 #include "support/Display.h"
 #include "support/ProductFolder.h"
 
@@ -164,6 +164,27 @@ BOOST_AUTO_TEST_CASE(keys_of_the_host_reach_what_was_touched_last) {
     BOOST_TEST(press(' ', keySpace) == 0);
     BOOST_TEST(press('s', 0) == 0);
     BOOST_TEST(press(0, keyF1 + 2) == 0); // means something only to skin authors
+}
+
+BOOST_AUTO_TEST_CASE(keys_of_the_host_reach_an_open_menu) {
+    EditorHost editor(true);
+    editor.open();
+    editor.display.move(600, 440);
+    editor.run();
+    const auto before = editor.window->takePicture();
+    const auto press = [&](int32_t character, int virtualKey) {
+        return editor.host->call(toPlugin::editorKeyDown, character, virtualKey);
+    };
+    BOOST_TEST(press(0, keyEscape) == 0);
+    editor.display.move(1000, 19); // "Size"
+    editor.display.click();
+    editor.run();
+    BOOST_TEST((editor.window->takePicture() != before));
+    BOOST_TEST(press('x', 0) == 1);
+    BOOST_TEST(press(0, keyEscape) == 1);
+    editor.display.move(600, 440);
+    editor.run();
+    BOOST_TEST(press('x', 0) == 0);
 }
 
 BOOST_AUTO_TEST_CASE(it_closes_in_any_order) {

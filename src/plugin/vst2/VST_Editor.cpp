@@ -94,6 +94,12 @@ bool AM_VST_Editor::handleKeyEvent(int key, int modifiers) {
 }
 
 bool AM_VST_Editor::onKeyDown(const VstKeyCode& keyCode) {
+    bool isTyped = false;
+    editor.use([&](OpenEditor& opened) {
+        isTyped = typeIntoOverlay(opened.getViewMan(), keyCode.virtualKey, keyCode.character, keyCode.modifiers);
+    });
+    if (isTyped)
+        return true;
     const int key = translateKey(keyCode, plugin.getAudioMan()->getPluginDescription()->editorAvailable);
     if (key != 0 && handleKeyEvent(key, 0)) {
         debugLog("key handled by orvi plugin");

@@ -125,8 +125,7 @@ int32_t AM_VST3_ViewInterface::setFrame(IPlugFrame* newFrame) {
     return ok;
 }
 
-int32_t AM_VST3_ViewInterface::onKeyDown(char16_t, int16_t key, int16_t modifiers) {
-    enum HostModifier { Shift = 1, Alt = 2, Control = 4, Super = 8 };
+int32_t AM_VST3_ViewInterface::onKeyDown(char16_t character, int16_t key, int16_t modifiers) {
     constexpr int firstCharacter = 128, spaceKey = 7; // characters are numbered from '0' on
     const Reference keep(this);
     bool isHandled = false;
@@ -135,10 +134,8 @@ int32_t AM_VST3_ViewInterface::onKeyDown(char16_t, int16_t key, int16_t modifier
         const int code = key >= firstCharacter ? key - firstCharacter + '0'
                          : key == spaceKey     ? ' '
                                                : translateHostKey(key, withEditorKeys);
-        const int mask = (modifiers & Shift ? platform::ModifierShift : 0) |
-                         (modifiers & Control ? platform::ModifierControl : 0) |
-                         (modifiers & (Alt | Super) ? platform::ModifierAlt : 0);
-        isHandled = code != 0 && opened.getViewMan().handleKeyEvent(code, mask);
+        isHandled = typeIntoOverlay(opened.getViewMan(), key, character, modifiers) ||
+                    (code != 0 && opened.getViewMan().handleKeyEvent(code, translateHostModifiers(modifiers)));
     });
     return isHandled ? ok : isFalse;
 }
