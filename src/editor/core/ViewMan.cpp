@@ -59,12 +59,14 @@ AM_ViewMan::~AM_ViewMan() {
     if (rootControl)
         rootControl->unregisterPreferences(true);
 
-    AM_ViewInstanceRecord& record = getInstanceRecord();
-    if (isInitialized && --record.openViews > 0)
-        AM_STD::debugLog("Records Still existing: %d", record.openViews);
-    else if (record.preferences)
-        record.preferences->storePreferences(pluginDescription);
-    viewInterface.notifyPresetName();
+    if (isInitialized) {
+        AM_ViewInstanceRecord& record = getInstanceRecord();
+        if (--record.openViews > 0)
+            AM_STD::debugLog("Records Still existing: %d", record.openViews);
+        else if (record.preferences)
+            record.preferences->storePreferences(pluginDescription);
+        viewInterface.notifyPresetName();
+    }
 
     messageBoxQueue.clear();
     currentMessageBox.reset();
@@ -187,7 +189,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     rootControl->registerPreferences(true);
 
     logTime("before AM_Message_ViewInitialized");
-    rootControl->sendMessage(AM_Type_Control, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
     logTime("after AM_Message_ViewInitialized");
     updateUndoButtons();
     scheduleModulatorActivityUpdate(true);
@@ -297,6 +299,11 @@ AM_Colour* AM_ViewMan::findColour(std::string_view name) const {
 }
 
 void AM_ViewMan::registerValueToString(std::unique_ptr<AM_ValueToStringObject> converter) {
+    if (valueToStringRoot && valueToStringRoot->find(converter->getName())) {
+        AM_STD::debugLog("warning: ValueToStringObject already registered (call will be ignored. This might be ok, if "
+                         "multiple ui instances are initialized)");
+        return;
+    }
     if (valueToStringRoot)
         valueToStringRoot->addSibling(converter.release());
     else

@@ -7,6 +7,7 @@
 #include "foundation/Log.h"
 
 #include <algorithm>
+#include <map>
 
 static constexpr struct {
     const char* name;
@@ -94,7 +95,7 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
     static constexpr float k_Margin = 12;
     const AM_Rect around = parent->getBounds();
     float x = k_Margin, y = k_Margin, tallest = 0;
-    std::vector<std::pair<std::string_view, AM_ViewControl*>> lastOfType;
+    std::map<std::string_view, AM_ViewControl*> lastOfType;
 
     for (int i = 0; i < viewInterface.getNumParameters(); ++i) {
         const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(i, false);
@@ -116,24 +117,16 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
             y += tallest + 2 * k_Margin;
             tallest = 0;
         }
-        AM_ViewControl* control = nullptr;
-        const auto last = std::find_if(lastOfType.begin(), lastOfType.end(),
-                                       [&](const auto& entry) { return entry.first == typeName; });
-        if (last == lastOfType.end()) {
-            control = created.get();
-            created->moveBy(x, y, false, false);
-            parent->addControl(std::move(created), ~0u, true);
+        // The first of a kind is the pattern for the others.
+        AM_ViewControl*& last = lastOfType[typeName];
+        AM_ViewControl* control = last ? last->cloneControl(false, parent, 0, 0) : nullptr;
+        if (!control) {
+            control = parent->addControl(std::move(created), ~0u, true);
             if (const AM_ControlTypeInfo* type = control->getControlType(); type && (type->labelFlags & 0x3F00))
                 control->addLabel(type->labelFlags);
-            lastOfType.emplace_back(typeName, control);
-        } else {
-            control = last->second->cloneControl(false, parent, 0, 0);
-            if (!control)
-                continue;
-            const AM_Rect place = control->getBounds();
-            control->moveBy(around.x + x - place.x, around.y + y - place.y, false, false);
-            last->second = control;
         }
+        control->moveTo({around.x + x, around.y + y});
+        last = control;
         control->connectParameterPort(0, parameter);
         control->setEditMode(true);
         control->setVisibleInLayers(true, ~0u, false);

@@ -277,7 +277,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
         layOutSkin();
     rootControl->setVisibleInLayers(true, ~0u, false);
     rootControl->registerPreferences(true);
-    rootControl->sendMessage(AM_Type_Control, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
     AM_STD::debugLog("done loading '%s'\n", skinName);
     updateDisplayChain();
     updateTimerChain();
