@@ -130,10 +130,11 @@ void AM_VST3_Processor::setParameter(uint32_t id, double value) {
     const int index = parameter->getRecord().ParamID;
     if (engine->isHeld(index))
         return;
+    const float plain = static_cast<float>(parameter->toPlain(value));
+    engine->noteHostValue(index, plain); // if the engine rounds it, the host will hear of that
     {
         const std::lock_guard guard(audioMan.getInstanceLock());
-        audioMan.setParameterValue(index, static_cast<float>(parameter->toPlain(value)), false);
-        engine->noteHostValue(index, audioMan.getParameterValue(index, false)); // the engine may round it
+        audioMan.setParameterValue(index, plain, false);
     }
     engine->getMarks().markParameter(index);
 }
