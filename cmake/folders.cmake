@@ -90,8 +90,9 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
   if(folder STREQUAL "plugin")
     # Loads the built library as a host does, so it links none of it.
     target_link_libraries(test_${name} PRIVATE plugin_host)
-    target_compile_definitions(test_${name} PRIVATE QUILLANE_LIBRARY="$<TARGET_FILE:Quillane>")
-    add_dependencies(test_${name} Quillane)
+    target_compile_definitions(test_${name} PRIVATE 
+      QUILLANE_LIBRARY="$<TARGET_FILE:Quillane>" QUILLANE_BUNDLE="${bundle}")
+    add_dependencies(test_${name} Quillane bundle)
   elseif(folder STREQUAL "host")
     # An instrument of a few lines, loaded like any other.
     add_library(test_sine MODULE tests/support/SinePlugin.cpp)

@@ -1,61 +1,20 @@
 /// Plays the host of the built library: what a VST 2.4 host asks, in good order, in bad order and all at once.
 #include "host/Vst2Host.h"
 #include "plugin/vst2/VST_base.h"
+#include "support/Playing.h"
 #include "support/ProductFolder.h"
 
 #include <boost/test/unit_test.hpp>
-#include <cmath>
 #include <cstring>
-#include <limits>
 #include <mutex>
-#include <random>
 #include <thread>
-#include <xmmintrin.h>
 
 using namespace vst2;
 
 namespace {
 
-constexpr float notANumber = std::numeric_limits<float>::quiet_NaN();
-
-std::vector<float> getParameters(Vst2Host& host) {
-    std::vector<float> values;
-    for (int i = 0; i < host.getEffect().numParams; ++i)
-        values.push_back(host.getParameter(i));
-    return values;
-}
-
-std::vector<std::string> getDisplays(Vst2Host& host) {
-    std::vector<std::string> texts;
-    for (int i = 0; i < host.getEffect().numParams; ++i)
-        texts.push_back(host.getText(toPlugin::getParameterDisplay, i));
-    return texts;
-}
-
-void setRandomParameters(Vst2Host& host, unsigned seed) {
-    std::mt19937 random(seed);
-    for (int i = 0; i < host.getEffect().numParams; ++i)
-        host.setParameter(i, float(random() % 1001) / 1000);
-}
-
 void setProgramName(Vst2Host& host, const std::string& name) {
     host.call(toPlugin::setProgramName, 0, 0, const_cast<char*>(name.c_str()));
-}
-
-/// The loudest sample of the next blocks, which all have to be numbers.
-float renderPeak(Vst2Host& host, int blocks, std::vector<MidiMessage> messages = {}) {
-    float peak = 0;
-    for (int block = 0; block < blocks; ++block) {
-        host.render(host.getBlockSize(), messages);
-        messages.clear();
-        for (int channel = 0; channel < host.getNumOutputs(); ++channel)
-            for (int i = 0; i < host.getBlockSize(); ++i) {
-                const float sample = host.getOutput(channel)[i];
-                BOOST_REQUIRE(std::isfinite(sample));
-                peak = std::max(peak, std::abs(sample));
-            }
-    }
-    return peak;
 }
 
 /// What an engine with news for a controller calls. The check of the object's type would need the library's symbols.
@@ -63,8 +22,6 @@ __attribute__((no_sanitize("undefined"))) void reportFromEngine(Vst2Host& host, 
     auto* const effect = static_cast<AudioEffect*>(host.getEffect().object);
     static_cast<AM_VST_base*>(effect)->hostCallback(type, value, nullptr);
 }
-
-const MidiMessage noteOn{0, {0x90, 60, 100}}, noteOff{0, {0x80, 60, 0}};
 
 } // namespace
 
@@ -194,152 +151,15 @@ BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
     BOOST_TEST(host.getText(toPlugin::getProgramName) == "No line end");
     host.setChunk("#pgm=abc", false); // 8 bytes are no state
     BOOST_TEST(host.getText(toPlugin::getProgramName) == "No line end");
-}
 
-BOOST_AUTO_TEST_CASE(a_note_sounds_and_ends) {
-    for (const int block : {64, 100, 512}) {
-        Vst2Host host(QUILLANE_LIBRARY, {.blockSize = block});
-        host.start();
-        const int blocks = 24000 / block;
-        BOOST_TEST(renderPeak(host, blocks) < 1e-4f);
-        BOOST_TEST(renderPeak(host, blocks, {noteOn}) > 0.01f);
-        renderPeak(host, 20 * blocks, {noteOff});
-        BOOST_TEST(renderPeak(host, blocks) < 1e-4f);
-    }
-}
-
-BOOST_AUTO_TEST_CASE(a_new_latency_is_announced_where_hosts_expect_it, *boost::unit_test::label("threads")) {
-    write(data / "Support" / "com.orvi.Quillane.Preferences.txt",
-          "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
-    Vst2Host host(QUILLANE_LIBRARY, {.blockSize = 512});
-    BOOST_TEST_REQUIRE(host.getLatency() == 0);
-    host.start();
-    renderPeak(host, 2);
-    host.call(toPlugin::getProgram);
-    BOOST_TEST(host.ioChanges == 0);
-
-    // No whole chunks: from here on a buffer helps out. The engine says so on its own thread, whenever that gets to
-    // run.
-    for (int i = 0; i < 3000 && host.ioChanges == 0; ++i) {
-        host.render(100);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        BOOST_TEST_REQUIRE(host.ioChanges == 0);
-        host.call(toPlugin::getProgram);
-    }
-    host.call(toPlugin::getProgram);
-    BOOST_TEST(host.ioChanges == 1);
-    BOOST_TEST(host.getLatency() == 16);
-}
-
-BOOST_AUTO_TEST_CASE(an_instance_may_go_while_its_engine_reports, *boost::unit_test::label("threads")) {
-    for (int milliseconds = 40; milliseconds < 60; ++milliseconds) { // it tells which keys are held every 50
-        Vst2Host host(QUILLANE_LIBRARY);
-        host.start();
-        host.render(512, {{noteOn}});
-        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-    }
-}
-
-BOOST_AUTO_TEST_CASE(any_transport_gives_music) {
-    const struct {
-        double quarter, barStart, tempo;
-        int numerator, denominator;
-    } table[] = {{0, 0, 0, 0, 0},
-                 {notANumber, notANumber, notANumber, 4, 4},
-                 {1e300, -1e300, 1e300, INT32_MAX, 1},
-                 {-8, 0, 1e-300, 1, INT32_MAX},
-                 {5, 4, -120, -3, -4}};
-    Vst2Host host(QUILLANE_LIBRARY);
-    setRandomParameters(host, 1);
-    host.start();
-    for (const auto& row : table) {
-        host.setTransport({row.quarter, row.barStart, row.tempo, row.numerator, row.denominator});
-        renderPeak(host, 20, {noteOn});
-    }
-    Vst2Host silentHost(QUILLANE_LIBRARY, {.givesTime = false});
-    silentHost.start();
-    BOOST_TEST(renderPeak(silentHost, 20, {noteOn}) > 0);
-}
-
-BOOST_AUTO_TEST_CASE(the_hosts_thread_keeps_its_processor_mode) {
-    Vst2Host host(QUILLANE_LIBRARY);
-    host.start();
-    const unsigned before = _mm_getcsr();
-    const unsigned own = (before & ~0x8040u & ~0x3Fu) | 0x2000; // rounds down, keeps denormals
-    _mm_setcsr(own);
-    host.render(512, {{noteOn}});
-    host.render(0);
-    const unsigned after = _mm_getcsr() & ~0x3Fu; // but for the exceptions that were met
-    _mm_setcsr(before);
-    BOOST_TEST(after == own);
-}
-
-BOOST_AUTO_TEST_CASE(a_project_comes_back_as_it_was_saved, *boost::unit_test::label("threads")) {
-    Vst2Host first(QUILLANE_LIBRARY), second(QUILLANE_LIBRARY);
-    first.start();
-    second.start();
-    for (const unsigned seed : {1u, 2u, 3u})
-        for (const bool program : {false, true}) {
-            setRandomParameters(first, seed);
-            renderPeak(first, 50, {noteOn});
-            const std::string state = first.getChunk(program);
-            const auto texts = getDisplays(first);
-
-            std::atomic<bool> loaded = false;
-            std::thread audio([&] {
-                while (!loaded)
-                    second.render(512, {{noteOn}});
-            });
-            second.setChunk(state, program);
-            loaded = true;
-            audio.join();
-            second.render(512);
-            BOOST_TEST(getDisplays(second) == texts, boost::test_tools::per_element());
-            BOOST_TEST(getDisplays(first) == texts, boost::test_tools::per_element());
-            const auto values = [](const std::string& state) { return state.substr(0, state.find("$$$$")); };
-            BOOST_TEST(values(second.getChunk(program)) == values(state));
-        }
-}
-
-BOOST_AUTO_TEST_CASE(what_is_no_state_changes_nothing) {
-    Vst2Host host(QUILLANE_LIBRARY);
-    host.start();
-    setRandomParameters(host, 4);
-    renderPeak(host, 50);
-    const auto values = getParameters(host);
-    std::mt19937 random(5);
-    std::string noise(100'000'000, 0);
-    for (char& byte : noise)
-        byte = char(random());
-    for (const std::string& chunk :
-         {noise, noise.substr(0, 9), noise.substr(0, 5000), std::string(5000, '\0'), std::string(5000, ' '),
-          std::string(100000, '('), std::string("Dear diary, today I have learnt to play the organ.\n")}) {
-        host.setChunk(chunk, false);
-        BOOST_TEST(getParameters(host) == values, boost::test_tools::per_element());
-    }
+    host.setParameter(0, 0.25f);
+    const std::string program = host.getChunk(true);
+    host.setParameter(0, 0.75f);
     BOOST_TEST(host.call(toPlugin::setChunk, 0, 1000, nullptr) == 1);
-    BOOST_TEST(host.call(toPlugin::setChunk, 0, -1, noise.data()) == 1);
-    BOOST_TEST(getParameters(host) == values, boost::test_tools::per_element());
-    renderPeak(host, 20, {noteOn});
-}
-
-BOOST_AUTO_TEST_CASE(damaged_states_do_no_harm) {
-    Vst2Host host(QUILLANE_LIBRARY);
-    host.start();
-    setRandomParameters(host, 6);
-    const std::string state = host.getChunk(false);
-    const auto texts = getDisplays(host);
-    std::mt19937 random(7);
-    for (int round = 0; round < 300; ++round) {
-        std::string damaged = state.substr(0, round % 2 ? state.size() : random() % state.size());
-        for (int i = 0; i < round % 20 && !damaged.empty(); ++i)
-            damaged[random() % damaged.size()] = char(random());
-        host.setChunk(damaged, random() % 2);
-        renderPeak(host, 2, {noteOn});
-    }
-    // What is readable counts: here everything before the binary part.
-    host.setChunk(state.substr(0, state.find("$$$$") + 20), false);
-    BOOST_TEST(getDisplays(host) == texts, boost::test_tools::per_element());
+    BOOST_TEST(host.call(toPlugin::setChunk, 0, -1, state.data()) == 1);
+    BOOST_TEST(host.getParameter(0) == 0.75f);
+    host.setChunk(program, true);
+    BOOST_TEST(host.getParameter(0) == 0.25f);
 }
 
 namespace {

@@ -43,6 +43,7 @@ std::shared_ptr<SharedEngine> SharedEngine::find(int64_t address) {
 SharedEngine::SharedEngine(std::unique_ptr<AM_AudioMan> newEngine)
     : engine(std::move(newEngine)), marks(engine->getNumParameters(false)), hostValues(engine->getNumParameters(false)),
       held(engine->getNumParameters(false)) {
+    tellLatency();
     for (auto& value : hostValues)
         value = std::numeric_limits<float>::quiet_NaN(); // equals none
     engine->setHostCallback(
@@ -57,6 +58,12 @@ SharedEngine::~SharedEngine() {
     });
 }
 
+uint32_t SharedEngine::tellLatency() {
+    const int32_t latency = std::atomic_ref(engine->getPluginDescription()->latencySamples).load();
+    hostLatency = latency;
+    return static_cast<uint32_t>(latency);
+}
+
 void SharedEngine::receiveReport(int type, int value) {
     switch (type) {
     case k_HostCall_Parameter:
@@ -66,7 +73,7 @@ void SharedEngine::receiveReport(int type, int value) {
         marks.markPreset();
         break;
     case k_HostCall_Latency:
-        hasNewLatency = true;
+        newLatency = value;
         break;
     }
 }

@@ -38,8 +38,12 @@ public:
     }
     bool isHeld(int parameter) const { return held[parameter].load(std::memory_order_relaxed); }
 
-    /// True once after each change of the latency, for whoever can tell the host.
-    bool takeNewLatency() { return hasNewLatency.exchange(false); }
+    uint32_t tellLatency(); // what the host asks for
+    /// True once after each change that the host doesn't know of, for whoever can tell it.
+    bool takeNewLatency() {
+        const int32_t latency = newLatency.exchange(-1);
+        return latency >= 0 && hostLatency.exchange(latency) != latency;
+    }
 
 private:
     explicit SharedEngine(std::unique_ptr<AM_AudioMan> engine);
@@ -49,5 +53,6 @@ private:
     ChangeMarks marks;
     std::vector<std::atomic<float>> hostValues;
     std::vector<std::atomic<bool>> held;
-    std::atomic<bool> hasNewLatency = false;
+    std::atomic<int32_t> newLatency = -1; // -1 for none
+    std::atomic<int32_t> hostLatency;
 };

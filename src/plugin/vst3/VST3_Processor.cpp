@@ -10,7 +10,6 @@
 #include "plugin/vst3/SharedEngine.h"
 #include "plugin/vst3/State.h"
 
-#include <atomic>
 #include <cstdio>
 #include <string_view>
 
@@ -204,9 +203,7 @@ int32_t AM_VST3_Processor::setActive(uint8_t state) {
 }
 
 uint32_t AM_VST3_Processor::getLatencySamples() {
-    if (!engine)
-        return 0;
-    return static_cast<uint32_t>(std::atomic_ref(engine->getAudioMan().getPluginDescription()->latencySamples).load());
+    return engine ? engine->tellLatency() : 0;
 }
 
 int32_t AM_VST3_Processor::setupProcessing(ProcessSetup* setup) {

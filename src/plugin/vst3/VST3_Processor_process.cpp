@@ -131,11 +131,12 @@ void AM_VST3_Processor::setParameter(uint32_t id, double value) {
     if (engine->isHeld(index))
         return;
     const float plain = static_cast<float>(parameter->toPlain(value));
-    engine->noteHostValue(index, plain); // if the engine rounds it, the host will hear of that
+    engine->noteHostValue(index, plain);
     {
         const std::lock_guard guard(audioMan.getInstanceLock());
         audioMan.setParameterValue(index, plain, false);
     }
+    reportParameterChange(index, audioMan.getParameterValue(index, false)); // the engine may have rounded it
     engine->getMarks().markParameter(index);
 }
 

@@ -1,0 +1,242 @@
+/// What every host relies on, whatever interface it loads the plug-in through.
+#include "support/Playing.h"
+#include "support/ProductFolder.h"
+
+#include <algorithm>
+#include <atomic>
+#include <boost/test/data/monomorphic.hpp>
+#include <boost/test/data/test_case.hpp>
+#include <cstring>
+#include <thread>
+#include <xmmintrin.h>
+
+namespace {
+
+const auto wrappers = boost::unit_test::data::make({QUILLANE_LIBRARY, QUILLANE_BUNDLE});
+
+// VST 3 projects keep the length before the text.
+
+std::string toState(const std::string& text, const std::string& plugin) {
+    if (plugin != QUILLANE_BUNDLE)
+        return text;
+    const int32_t length = int32_t(text.size());
+    return std::string(reinterpret_cast<const char*>(&length), sizeof length) + text;
+}
+
+std::string toText(const std::string& state, const std::string& plugin) {
+    return state.substr(plugin == QUILLANE_BUNDLE ? sizeof(int32_t) : 0);
+}
+
+/// Hosts keep values in single precision.
+bool areEqual(const std::vector<float>& a, const std::vector<float>& b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](float x, float y) { return std::abs(x - y) < 1e-6f; });
+}
+
+} // namespace
+
+#define EVERY_WRAPPER(name) BOOST_DATA_TEST_CASE_F(ProductFolder, name, wrappers, plugin)
+#define EVERY_WRAPPER_WITH_THREADS(name) BOOST_TEST_DECORATOR(*boost::unit_test::label("threads")) EVERY_WRAPPER(name)
+
+BOOST_AUTO_TEST_SUITE(Wrappers)
+
+EVERY_WRAPPER(a_note_sounds_and_ends) {
+    for (const int block : {64, 100, 512}) {
+        const auto host = PluginHost::load(plugin, {.blockSize = block});
+        host->start();
+        const int blocks = 24000 / block;
+        BOOST_TEST(renderPeak(*host, blocks) < 1e-4f);
+        BOOST_TEST(renderPeak(*host, blocks, {noteOn}) > 0.01f);
+        renderPeak(*host, 20 * blocks, {noteOff});
+        BOOST_TEST(renderPeak(*host, blocks) < 1e-4f);
+    }
+}
+
+BOOST_FIXTURE_TEST_CASE(they_sound_the_same, ProductFolder) {
+    const auto one = PluginHost::load(QUILLANE_LIBRARY), other = PluginHost::load(QUILLANE_BUNDLE);
+    const std::vector<MidiMessage> song[] = {
+        {{0, {0x90, 48, 127}}, {100, {0x90, 55, 1}}}, {{7, {0xB0, 1, 90}}},
+        {{0, {0xE0, 0, 96}}, {300, {0x90, 64, 77}}},  {{20, {0xD0, 64, 0}}, {30, {0x80, 48, 0}}},
+        {{0, {0xB0, 64, 127}}, {200, {0x80, 55, 0}}}, {}};
+    for (PluginHost* host : {one.get(), other.get()}) {
+        host->setParameter(27, 0.3f); // an attack slow enough to hear when it begins
+        host->start();
+    }
+    float peak = 0;
+    for (int block = 0; block < 60; ++block) {
+        const auto& messages = song[std::min<size_t>(size_t(block) / 10, 5)];
+        for (PluginHost* host : {one.get(), other.get()}) {
+            host->setTransport({.quarter = block * 0.02, .tempo = 110, .numerator = 3});
+            host->render(512, block % 10 ? std::vector<MidiMessage>() : messages);
+        }
+        for (int channel = 0; channel < 2; ++channel) {
+            BOOST_REQUIRE(
+                std::equal(one->getOutput(channel), one->getOutput(channel) + 512, other->getOutput(channel)));
+            peak = std::max(peak, *std::max_element(one->getOutput(channel), one->getOutput(channel) + 512));
+        }
+    }
+    BOOST_TEST(peak > 0.01f);
+}
+
+EVERY_WRAPPER(automation_sets_what_it_says) {
+    const auto host = PluginHost::load(plugin);
+    host->start();
+    BOOST_TEST(host->getNumParameters() == 79);
+    for (int i = 0; i < host->getNumParameters(); ++i) {
+        const std::string name = host->getParameterName(i);
+        for (const float value : {0.0f, 1.0f}) {
+            host->setParameter(i, value);
+            host->render(64);
+            const float expected = name.ends_with("Voice Stack") ? host->getParameter(i) : value; // has only one value
+            BOOST_TEST(host->getParameter(i) == expected, name);
+        }
+    }
+    host->setParameter(0, 0.25f);
+    host->setParameter(0, notANumber);
+    host->render(64);
+    BOOST_TEST(host->getParameter(0) == 0.25f);
+    for (const int32_t index : {-1, host->getNumParameters(), INT32_MAX, INT32_MIN}) {
+        host->setParameter(index, 1);
+        BOOST_TEST(host->getParameter(index) == 0);
+        BOOST_TEST(host->getParameterName(index) == "");
+    }
+}
+
+EVERY_WRAPPER_WITH_THREADS(a_new_latency_is_announced_where_hosts_expect_it) {
+    write(data / "Support" / "com.orvi.Quillane.Preferences.txt",
+          "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
+    const auto host = PluginHost::load(plugin, {.blockSize = 512});
+    BOOST_TEST_REQUIRE(host->getLatency() == 0);
+    host->start();
+    renderPeak(*host, 2);
+    const auto askAnything = [&] { host->getParameterText(0); };
+    askAnything();
+    BOOST_TEST(host->ioChanges == 0);
+
+    // No whole chunks: from here on a buffer helps out. The engine says so on its own thread, whenever that gets to
+    // run.
+    for (int i = 0; i < 3000 && host->ioChanges == 0; ++i) {
+        host->render(100);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        BOOST_TEST_REQUIRE(host->ioChanges == 0);
+        askAnything();
+    }
+    askAnything();
+    BOOST_TEST(host->ioChanges == 1);
+    BOOST_TEST(host->getLatency() == 16);
+}
+
+EVERY_WRAPPER_WITH_THREADS(an_instance_may_go_while_its_engine_reports) {
+    for (int milliseconds = 40; milliseconds < 60; ++milliseconds) { // it tells which keys are held every 50
+        const auto host = PluginHost::load(plugin);
+        host->start();
+        host->render(512, {{noteOn}});
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    }
+}
+
+EVERY_WRAPPER(any_transport_gives_music) {
+    const struct {
+        double quarter, barStart, tempo;
+        int numerator, denominator;
+    } table[] = {{0, 0, 0, 0, 0},
+                 {notANumber, notANumber, notANumber, 4, 4},
+                 {1e300, -1e300, 1e300, INT32_MAX, 1},
+                 {-8, 0, 1e-300, 1, INT32_MAX},
+                 {5, 4, -120, -3, -4}};
+    const auto host = PluginHost::load(plugin);
+    setRandomParameters(*host, 1);
+    host->start();
+    for (const auto& row : table) {
+        host->setTransport({row.quarter, row.barStart, row.tempo, row.numerator, row.denominator});
+        renderPeak(*host, 20, {noteOn});
+    }
+    const auto silentHost = PluginHost::load(plugin, {.givesTime = false});
+    silentHost->start();
+    BOOST_TEST(renderPeak(*silentHost, 20, {noteOn}) > 0);
+}
+
+EVERY_WRAPPER(the_hosts_thread_keeps_its_processor_mode) {
+    const auto host = PluginHost::load(plugin);
+    host->start();
+    const unsigned before = _mm_getcsr();
+    const unsigned own = (before & ~0x8040u & ~0x3Fu) | 0x2000; // rounds down, keeps denormals
+    _mm_setcsr(own);
+    host->render(512, {{noteOn}});
+    host->render(0);
+    const unsigned after = _mm_getcsr() & ~0x3Fu; // but for the exceptions that were met
+    _mm_setcsr(before);
+    BOOST_TEST(after == own);
+}
+
+EVERY_WRAPPER_WITH_THREADS(a_project_comes_back_as_it_was_saved) {
+    const auto first = PluginHost::load(plugin), second = PluginHost::load(plugin);
+    first->start();
+    second->start();
+    for (const unsigned seed : {1u, 2u, 3u}) {
+        setRandomParameters(*first, seed);
+        renderPeak(*first, 50, {noteOn});
+        const std::string state = first->getState();
+        const auto texts = getParameterTexts(*first);
+
+        std::atomic<bool> loaded = false;
+        std::thread audio([&] {
+            while (!loaded)
+                second->render(512, {{noteOn}});
+        });
+        second->setState(state);
+        loaded = true;
+        audio.join();
+        second->render(512);
+        BOOST_TEST(getParameterTexts(*second) == texts, boost::test_tools::per_element());
+        BOOST_TEST(getParameterTexts(*first) == texts, boost::test_tools::per_element());
+        const auto values = [&](const std::string& state) {
+            const std::string text = toText(state, plugin);
+            return text.substr(0, text.find("$$$$"));
+        };
+        BOOST_TEST(values(second->getState()) == values(state));
+    }
+}
+
+EVERY_WRAPPER(what_is_no_state_changes_nothing) {
+    const auto host = PluginHost::load(plugin);
+    host->start();
+    setRandomParameters(*host, 4);
+    renderPeak(*host, 50);
+    host->setState(host->getState()); // some hosts know only now how exactly the engine keeps the values
+    const auto values = getParameters(*host);
+    std::mt19937 random(5);
+    std::string noise(60'000'000, 0);
+    for (char& byte : noise)
+        byte = char(random());
+    for (const std::string& text :
+         {noise, noise.substr(0, 9), noise.substr(0, 5000), std::string(5000, '\0'), std::string(5000, ' '),
+          std::string(100000, '('), std::string("Dear diary, today I have learnt to play the organ.\n")}) {
+        host->setState(toState(text, plugin));
+        BOOST_TEST(getParameters(*host) == values, boost::test_tools::per_element());
+        host->setState(text);
+        BOOST_TEST(getParameters(*host) == values, boost::test_tools::per_element());
+    }
+    renderPeak(*host, 20, {noteOn});
+}
+
+EVERY_WRAPPER(damaged_states_do_no_harm) {
+    const auto host = PluginHost::load(plugin);
+    host->start();
+    setRandomParameters(*host, 6);
+    host->render(512);
+    const std::string text = toText(host->getState(), plugin);
+    const auto texts = getParameterTexts(*host);
+    std::mt19937 random(7);
+    for (int round = 0; round < 300; ++round) {
+        std::string damaged = text.substr(0, round % 2 ? text.size() : random() % text.size());
+        for (int i = 0; i < round % 20 && !damaged.empty(); ++i)
+            damaged[random() % damaged.size()] = char(random());
+        host->setState(toState(damaged, plugin));
+        renderPeak(*host, 2, {noteOn});
+    }
+    // What is readable counts: here everything before the binary part.
+    host->setState(toState(text.substr(0, text.find("$$$$") + 20), plugin));
+    BOOST_TEST(getParameterTexts(*host) == texts, boost::test_tools::per_element());
+}
+
+BOOST_AUTO_TEST_SUITE_END()
