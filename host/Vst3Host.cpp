@@ -472,13 +472,14 @@ std::optional<std::pair<int, int>> Vst3Host::getEditorSize() {
 }
 
 bool Vst3Host::openEditor(uint32_t window) {
-    view = Reference<IPlugView>::adopt(controller->createView(editorView));
-    if (!view)
+    const auto opened = Reference<IPlugView>::adopt(controller->createView(editorView));
+    if (!opened)
         return false;
+    view = opened; // from here on it can ask for another size, or be closed
     view->setFrame(frame.get());
-    if (view->attached(reinterpret_cast<void*>(uintptr_t(window)), x11Platform) == ok)
+    if (opened->attached(reinterpret_cast<void*>(uintptr_t(window)), x11Platform) == ok)
         return true;
-    view->setFrame(nullptr);
+    opened->setFrame(nullptr);
     view = {};
     return false;
 }

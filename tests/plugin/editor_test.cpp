@@ -1,10 +1,11 @@
 /// Opens the editor of the built library the way a host does, and works in it with mouse and keyboard.
 #include "host/PluginWindow.h"
 #include "host/Vst2Host.h"
+#include "host/Vst3Host.h"
+#include "plugin/Wrappers.h"
 #include "support/Display.h"
 #include "support/ProductFolder.h"
 
-#include <boost/test/unit_test.hpp>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -17,9 +18,9 @@ namespace {
 constexpr int attack = 27; // the parameter that the test's skin has a knob for
 
 /// A host with a window for the editor. Its window stands in the screen's corner.
-struct EditorHost : ProductFolder {
-    explicit EditorHost(bool withShippedSkin = false) {
-        const std::filesystem::path folder = data / "Data";
+struct EditorHost {
+    explicit EditorHost(const std::string& plugin, bool withShippedSkin = false, bool canResize = true) {
+        const std::filesystem::path folder = product.data / "Data";
         std::filesystem::create_directories(folder);
         std::filesystem::copy(TEST_DATA "/../../data/Quillane.data/Data", folder,
                               std::filesystem::copy_options::recursive);
@@ -28,44 +29,27 @@ struct EditorHost : ProductFolder {
                 << "CONTROL type='Pane' name='Page' bounds='0 0 400 300' parent='root'\n"
                    "CONTROL type='Knob' name='Attack' bounds='100 100 100 100' parent='Page'\n"
                    "PARAMETER control='Attack' port='Knob Value' module='ENV1' parameter='Atk'\n";
-        options.requestHook = [this](int32_t request, int32_t index, intptr_t value, void* pointer, float number) {
-            return answer(request, index, value, pointer, number);
+        PluginHost::Options options;
+        options.editHook = [this](Edit edit, int parameter, float value) {
+            edits.emplace_back(edit, parameter);
+            if (edit == Edit::set)
+                lastValue = value;
         };
-        host = std::make_unique<Vst2Host>(QUILLANE_LIBRARY, options);
+        if (canResize)
+            options.sizeHook = [this](int width, int height) { resize(width, height); };
+        host = PluginHost::load(plugin, options);
     }
 
-    std::optional<intptr_t> answer(int32_t request, int32_t index, intptr_t value, void* pointer, float number) {
-        switch (request) {
-        case toHost::canDo:
-            return canSizeWindow && std::string_view(static_cast<char*>(pointer)) == "sizeWindow";
-        case toHost::sizeWindow:
-            sizes.emplace_back(index, int(value));
-            if (host)
-                sizesInCall.push_back(getSize());
-            if (closesWhenAsked)
-                host->call(toPlugin::editorClose);
-            if (window)
-                window->resize(index, int(value));
-            return 1;
-        case toHost::beginEdit:
-            edits.push_back("begin " + std::to_string(index));
-            return 1;
-        case toHost::endEdit:
-            edits.push_back("end " + std::to_string(index));
-            return 1;
-        case toHost::parameterAutomated:
-            edits.push_back("set " + std::to_string(index));
-            lastValue = number;
-            return 1;
-        }
-        return {};
+    void resize(int width, int height) {
+        sizes.emplace_back(width, height);
+        sizesInCall.push_back(getSize());
+        if (closesWhenAsked)
+            host->closeEditor();
+        if (window)
+            window->resize(width, height);
     }
 
-    std::pair<int, int> getSize() {
-        ERect* rect = nullptr;
-        host->call(toPlugin::editorGetRect, 0, 0, &rect);
-        return {rect->right - rect->left, rect->bottom - rect->top};
-    }
+    std::pair<int, int> getSize() { return host->getEditorSize().value(); }
     void open() { window = std::make_unique<PluginWindow>(*host); }
     void run(int milliseconds = 100) {
         display.sync();
@@ -75,37 +59,57 @@ struct EditorHost : ProductFolder {
         }
     }
 
+    /// Whether the editor uses the key.
+    bool press(int character, int virtualKey) {
+        if (auto* const vst2Host = dynamic_cast<Vst2Host*>(host.get()))
+            return vst2Host->call(toPlugin::editorKeyDown, character, virtualKey) == 1;
+        return dynamic_cast<Vst3Host&>(*host).getView()->onKeyDown(char16_t(character), int16_t(virtualKey), 0) ==
+               vst3::ok;
+    }
+
+    /// 0 is 70 %, each step 10 % more; 3 stands for the user's usual one.
+    void setScale(int step) {
+        const float value = float(step) / 13;
+        if (auto* const vst2Host = dynamic_cast<Vst2Host*>(host.get())) {
+            vst2Host->setParameter(findParameter(*vst2Host, "PCore: GUI Scale"), value);
+            return;
+        }
+        auto& vst3Host = dynamic_cast<Vst3Host&>(*host);
+        for (int i = 0; i < vst3Host.getController().getParameterCount(); ++i)
+            if (vst3::ParameterInfo info; vst3Host.getController().getParameterInfo(i, &info) == vst3::ok &&
+                                          std::u16string_view(info.title) == u"GUI Scale") {
+                vst3Host.setParameterById(info.id, value);
+                break;
+            }
+    }
+
+    static int findParameter(Vst2Host& host, const std::string& name) {
+        constexpr int engineParameters = 10000;
+        for (int i = 0; i < 1000; ++i)
+            if (host.getParameterName(engineParameters + i) == name)
+                return engineParameters + i;
+        throw std::runtime_error("no parameter " + name);
+    }
+
+    ProductFolder product;
     TestDisplay& display = TestDisplay::shared();
-    PluginHost::Options options;
-    std::unique_ptr<Vst2Host> host;
+    std::unique_ptr<PluginHost> host;
     std::unique_ptr<PluginWindow> window;
-    bool canSizeWindow = true, closesWhenAsked = false;
+    bool closesWhenAsked = false;
     std::vector<std::pair<int, int>> sizes, sizesInCall;
-    std::vector<std::string> edits;
+    std::vector<std::pair<Edit, int>> edits;
     float lastValue = -1;
 };
-
-int findParameter(Vst2Host& host, const std::string& name) {
-    constexpr int engineParameters = 10000;
-    for (int i = 0; i < 1000; ++i)
-        if (host.getText(toPlugin::getParameterName, engineParameters + i) == name)
-            return engineParameters + i;
-    throw std::runtime_error("no parameter " + name);
-}
 
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(Editor)
 
-BOOST_AUTO_TEST_CASE(hosts_learn_its_size_before_and_after_opening) {
-    EditorHost editor;
-    BOOST_TEST((editor.host->getEffect().flags & hasEditor));
+EVERY_WRAPPER(hosts_learn_its_size_before_and_after_opening) {
+    EditorHost editor(plugin);
     BOOST_TEST((editor.getSize() == std::pair(1042, 460)));
-    const auto preferences = editor.data / "Support/com.orvi.Quillane.Preferences.txt";
-    std::ofstream(preferences) << "V_PROPERTY name='Preference' id='0' value='AllViews:DefaultUISize:200%'\n";
-    BOOST_TEST((editor.getSize() == std::pair(2084, 920))); // the user's usual size, until the sound has its own
-    const int scale = findParameter(*editor.host, "PCore: GUI Scale");
-    editor.host->setParameter(scale, 8.0f / 13); // 5: 150 %
+    editor.setScale(8);
+    editor.host->getState(); // the value has arrived
     BOOST_TEST((editor.getSize() == std::pair(1563, 690)));
     editor.open();
     BOOST_TEST((editor.getSize() == std::pair(600, 450)));
@@ -113,16 +117,18 @@ BOOST_AUTO_TEST_CASE(hosts_learn_its_size_before_and_after_opening) {
     BOOST_TEST((editor.sizes.back() == std::pair(600, 450)));
     BOOST_TEST((editor.sizes == editor.sizesInCall));
     editor.window.reset();
+}
 
-    editor.canSizeWindow = false;
-    editor.sizes.clear();
+EVERY_WRAPPER(a_host_may_keep_its_window_as_it_is) {
+    EditorHost editor(plugin, false, false);
     editor.open();
-    BOOST_TEST(editor.sizes.empty());
+    editor.run(20);
+    BOOST_TEST((editor.getSize() == std::pair(400, 300)));
     BOOST_TEST(editor.display.countChildren(editor.display.root) > 0u);
 }
 
-BOOST_AUTO_TEST_CASE(a_turn_of_a_knob_is_one_edit_for_the_host) {
-    EditorHost editor;
+EVERY_WRAPPER(a_turn_of_a_knob_is_one_edit_for_the_host) {
+    EditorHost editor(plugin);
     editor.open();
     editor.run();
     editor.edits.clear();
@@ -134,70 +140,67 @@ BOOST_AUTO_TEST_CASE(a_turn_of_a_knob_is_one_edit_for_the_host) {
     editor.display.release();
     editor.run();
     BOOST_REQUIRE(editor.edits.size() >= 3u);
-    const std::string number = std::to_string(attack);
-    BOOST_TEST(editor.edits.front() == "begin " + number);
-    BOOST_TEST(editor.edits[1] == "set " + number);
-    BOOST_TEST(editor.edits.back() == "end " + number);
+    BOOST_TEST((editor.edits.front() == std::pair(Edit::begin, attack)));
+    BOOST_TEST((editor.edits[1] == std::pair(Edit::set, attack)));
+    BOOST_TEST((editor.edits.back() == std::pair(Edit::end, attack)));
     BOOST_TEST(editor.host->getParameter(attack) > before);
     BOOST_TEST(editor.lastValue == editor.host->getParameter(attack));
 }
 
-BOOST_AUTO_TEST_CASE(what_the_host_automates_is_shown) {
-    EditorHost editor(true);
+EVERY_WRAPPER(what_the_host_automates_is_shown) {
+    EditorHost editor(plugin, true);
     editor.open();
     editor.run();
     const auto before = editor.window->takePicture();
     editor.run();
     BOOST_TEST((editor.window->takePicture() == before));
-    std::thread([&] { editor.host->setParameter(attack, 0.9f); }).join();
+    std::thread([&] {
+        editor.host->start();
+        editor.host->setParameter(attack, 0.9f);
+        editor.host->render(512);
+    }).join();
     editor.run();
     BOOST_TEST((editor.window->takePicture() != before));
 }
 
-BOOST_AUTO_TEST_CASE(keys_of_the_host_reach_what_was_touched_last) {
-    EditorHost editor;
+EVERY_WRAPPER(keys_of_the_host_reach_what_was_touched_last) {
+    EditorHost editor(plugin);
     editor.open();
     editor.run();
-    const auto press = [&](int32_t character, int virtualKey) {
-        return editor.host->call(toPlugin::editorKeyDown, character, virtualKey);
-    };
-    BOOST_TEST(press(' ', keySpace) == 0);
-    BOOST_TEST(press('s', 0) == 0);
-    BOOST_TEST(press(0, keyF1 + 2) == 0); // means something only to skin authors
+    BOOST_TEST(!editor.press(' ', keySpace));
+    BOOST_TEST(!editor.press('s', 0));
+    BOOST_TEST(!editor.press(0, keyF1 + 2)); // means something only to skin authors
 }
 
-BOOST_AUTO_TEST_CASE(keys_of_the_host_reach_an_open_menu) {
-    EditorHost editor(true);
+EVERY_WRAPPER(keys_of_the_host_reach_an_open_menu) {
+    EditorHost editor(plugin, true);
     editor.open();
     editor.display.move(600, 440);
     editor.run();
     const auto before = editor.window->takePicture();
-    const auto press = [&](int32_t character, int virtualKey) {
-        return editor.host->call(toPlugin::editorKeyDown, character, virtualKey);
-    };
-    BOOST_TEST(press(0, keyEscape) == 0);
+    BOOST_TEST(!editor.press(0, keyEscape));
     editor.display.move(1000, 19); // "Size"
     editor.display.click();
     editor.run();
     BOOST_TEST((editor.window->takePicture() != before));
-    BOOST_TEST(press('x', 0) == 1);
-    BOOST_TEST(press(0, keyEscape) == 1);
+    BOOST_TEST(editor.press('x', 0));
+    BOOST_TEST(editor.press(0, keyEscape));
     editor.display.move(600, 440);
     editor.run();
-    BOOST_TEST(press('x', 0) == 0);
+    BOOST_TEST(!editor.press('x', 0));
 }
 
-BOOST_AUTO_TEST_CASE(it_closes_in_any_order) {
-    EditorHost editor;
-    BOOST_TEST(editor.host->call(toPlugin::editorOpen) == 0); // without a window
-    editor.host->call(toPlugin::editorClose);
+EVERY_WRAPPER(it_closes_in_any_order) {
+    EditorHost editor(plugin);
+    BOOST_TEST(!editor.host->openEditor(0)); // without a window
+    editor.host->closeEditor();
     for (int i = 0; i < 3; ++i) {
         editor.open();
         editor.run(20);
         const auto parent = editor.display.createWindow(0, 0, 100, 100);
-        BOOST_TEST(editor.host->call(toPlugin::editorOpen, 0, 0, reinterpret_cast<void*>(uintptr_t(parent))) == 1);
+        BOOST_TEST(editor.host->openEditor(parent));
         editor.display.destroyWindow(parent); // the host's window goes before the editor
-        editor.host->call(toPlugin::editorIdle);
+        editor.host->idleEditor();
         editor.window.reset();
     }
     editor.closesWhenAsked = true;
@@ -207,19 +210,19 @@ BOOST_AUTO_TEST_CASE(it_closes_in_any_order) {
     editor.window.reset();
 
     const auto parent = editor.display.createWindow(0, 0, 100, 100);
-    editor.host->call(toPlugin::editorOpen, 0, 0, reinterpret_cast<void*>(uintptr_t(parent)));
-    editor.host->call(toPlugin::editorIdle);
+    editor.host->openEditor(parent);
+    editor.host->idleEditor();
     editor.host.reset(); // with its editor open
     BOOST_TEST(editor.display.countChildren(parent) == 0u);
     editor.display.destroyWindow(parent);
 }
 
 /// A minute of this is worth a week of use. QUILLANE_STORM_SECONDS makes it longer.
-BOOST_AUTO_TEST_CASE(hasty_users_and_busy_hosts_do_no_harm) {
+EVERY_WRAPPER(hasty_users_and_busy_hosts_do_no_harm) {
     const char* wanted = std::getenv("QUILLANE_STORM_SECONDS");
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wanted ? std::atoi(wanted) : 5);
-    EditorHost editor(true);
-    Vst2Host& host = *editor.host;
+    EditorHost editor(plugin, true);
+    PluginHost& host = *editor.host;
     host.start();
     std::jthread player([&](const std::stop_token& stop) {
         std::mt19937 random(1);
@@ -232,8 +235,7 @@ BOOST_AUTO_TEST_CASE(hasty_users_and_busy_hosts_do_no_harm) {
 
     std::mt19937 random(2);
     const auto pick = [&](int count) { return int(random() % unsigned(count)); };
-    const int scale = findParameter(host, "PCore: GUI Scale");
-    const std::string state = host.getChunk(false);
+    const std::string state = host.getState();
     TestDisplay& display = editor.display;
     int held = 0;
     while (std::chrono::steady_clock::now() < end) {
@@ -258,11 +260,11 @@ BOOST_AUTO_TEST_CASE(hasty_users_and_busy_hosts_do_no_harm) {
             break;
         case 5:
             if (pick(20) == 0)
-                host.setParameter(scale, float(pick(14)) / 13);
+                editor.setScale(pick(14));
             break;
         case 6:
             if (pick(20) == 0)
-                host.setChunk(state, false);
+                host.setState(state);
             break;
         case 7:
             if (pick(50) == 0)

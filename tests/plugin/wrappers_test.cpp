@@ -1,18 +1,14 @@
 /// What every host relies on, whatever interface it loads the plug-in through.
+#include "plugin/Wrappers.h"
 #include "support/Playing.h"
-#include "support/ProductFolder.h"
 
 #include <algorithm>
 #include <atomic>
-#include <boost/test/data/monomorphic.hpp>
-#include <boost/test/data/test_case.hpp>
 #include <cstring>
 #include <thread>
 #include <xmmintrin.h>
 
 namespace {
-
-const auto wrappers = boost::unit_test::data::make({QUILLANE_LIBRARY, QUILLANE_BUNDLE});
 
 // VST 3 projects keep the length before the text.
 
@@ -33,9 +29,6 @@ bool areEqual(const std::vector<float>& a, const std::vector<float>& b) {
 }
 
 } // namespace
-
-#define EVERY_WRAPPER(name) BOOST_DATA_TEST_CASE_F(ProductFolder, name, wrappers, plugin)
-#define EVERY_WRAPPER_WITH_THREADS(name) BOOST_TEST_DECORATOR(*boost::unit_test::label("threads")) EVERY_WRAPPER(name)
 
 BOOST_AUTO_TEST_SUITE(Wrappers)
 
@@ -101,7 +94,8 @@ EVERY_WRAPPER(automation_sets_what_it_says) {
     }
 }
 
-EVERY_WRAPPER_WITH_THREADS(a_new_latency_is_announced_where_hosts_expect_it) {
+BOOST_TEST_DECORATOR(*boost::unit_test::label("threads"))
+EVERY_WRAPPER(a_new_latency_is_announced_where_hosts_expect_it) {
     write(data / "Support" / "com.orvi.Quillane.Preferences.txt",
           "V_PROPERTY name='Preference' id='0' value='AudioPrefs:BaseLatencyBuffer16:NO'\n");
     const auto host = PluginHost::load(plugin, {.blockSize = 512});
@@ -125,7 +119,8 @@ EVERY_WRAPPER_WITH_THREADS(a_new_latency_is_announced_where_hosts_expect_it) {
     BOOST_TEST(host->getLatency() == 16);
 }
 
-EVERY_WRAPPER_WITH_THREADS(an_instance_may_go_while_its_engine_reports) {
+BOOST_TEST_DECORATOR(*boost::unit_test::label("threads"))
+EVERY_WRAPPER(an_instance_may_go_while_its_engine_reports) {
     for (int milliseconds = 40; milliseconds < 60; ++milliseconds) { // it tells which keys are held every 50
         const auto host = PluginHost::load(plugin);
         host->start();
@@ -168,7 +163,8 @@ EVERY_WRAPPER(the_hosts_thread_keeps_its_processor_mode) {
     BOOST_TEST(after == own);
 }
 
-EVERY_WRAPPER_WITH_THREADS(a_project_comes_back_as_it_was_saved) {
+BOOST_TEST_DECORATOR(*boost::unit_test::label("threads"))
+EVERY_WRAPPER(a_project_comes_back_as_it_was_saved) {
     const auto first = PluginHost::load(plugin), second = PluginHost::load(plugin);
     first->start();
     second->start();

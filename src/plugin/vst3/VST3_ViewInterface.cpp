@@ -66,9 +66,10 @@ int32_t AM_VST3_ViewInterface::attached(void* parent, const char* type) {
     return answerHost([&] {
         close();
         parentWindow = parent;
-        if (!open())
-            parentWindow = nullptr;
-        return parentWindow ? ok : isFalse;
+        if (open())
+            return ok;
+        parentWindow = nullptr;
+        return isFalse;
     });
 }
 
@@ -83,9 +84,9 @@ bool AM_VST3_ViewInterface::open() {
         opened.getViewInterface().presentPresetChanged();
         resize(opened.getWidth(), opened.getHeight());
     });
-    if (!isOpened || !editor.isOpen()) { // the host may have removed it already
+    if (!editor.isOpen()) { // the host may have removed it already
         close();
-        return false;
+        return isOpened;
     }
     loopClient = Reference<LoopClient>::adopt(new LoopClient(*this, std::move(loop)));
     loopClient->start(editor.get()->getWindow().getFileDescriptor());
