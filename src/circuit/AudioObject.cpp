@@ -2,6 +2,7 @@
 
 #include "circuit/EngineServices.h"
 #include "circuit/ModUsage.h"
+#include "circuit/ParameterTable.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/Memory.h"
@@ -13,8 +14,6 @@
 #include <cstring>
 
 namespace {
-
-constexpr int k_SourceClassOther = 0xA0000;
 
 int roundUpTo16(int bytes) {
     return (bytes + 15) & ~15;
@@ -71,13 +70,20 @@ void AM_AudioObject::configure(int flags, int parameters, int channels, int modO
     numModBuffers = modBuffers;
 }
 
-void AM_AudioObject::configure(int flags, std::span<AM_ParamInfo> table, int channels, int modOutputs, int modBuffers) {
+void AM_AudioObject::configure(int flags, std::span<AM_ParameterRow> table, int channels, int modOutputs,
+                               int modBuffers) {
     configure(flags, static_cast<int>(table.size()), channels, modOutputs, modBuffers);
     parameterTable = table;
 }
 
 AM_ParamInfo* AM_AudioObject::getParameterInfo(int index) {
-    return index >= 0 && index < static_cast<int>(parameterTable.size()) ? &parameterTable[index] : nullptr;
+    return index >= 0 && index < static_cast<int>(parameterTable.size()) ? &parameterTable[index].info : nullptr;
+}
+
+void* AM_AudioObject::getParameterPointer(int index) {
+    return parameterBlock && index >= 0 && index < static_cast<int>(parameterTable.size())
+               ? reinterpret_cast<char*>(parameterBlock) + parameterTable[index].offset
+               : nullptr;
 }
 
 void AM_AudioObject::receiveMessage(AM_Object* sender, int message, int value, void* data) {
@@ -172,7 +178,7 @@ void AM_AudioObject::defaultProcess(int firstChunk, int numChunks, AM_ModuleEntr
 }
 
 void AM_AudioObject::getModulationOutputName(int output, AM_ModSourceRecord& record) {
-    record.set(getLongName(), k_SourceClassOther);
+    record.set(getLongName(), AM_Source_Other);
     if (numModOutputs >= 2)
         AM_STD::sprintv(record.name, "%s %d", getLongName(), output);
 }

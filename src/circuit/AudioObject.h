@@ -10,12 +10,13 @@
 #include <span>
 
 class AM_AudioObjectMethod;
+struct AM_ParameterRow;
 class AM_EngineServices;
 
 /// The description of one modulation output.
 struct AM_ModSourceRecord {
     char name[24];
-    int32_t flags; // bit 0 bipolar; bits 16-19 its class; 0x100000, 0x400000, 0x800000 as in AM_ParamFlag
+    int32_t flags; // AM_SourceClass, with the "secondary" and "preferred" ones of AM_ParamFlag
     int32_t valueCount;
 
     void set(const char* text, int32_t newFlags); // cuts the name, one value
@@ -49,7 +50,7 @@ public:
     virtual int getParameterBlockSize() = 0; // bytes
     virtual AM_ParamInfo* getParameterInfo(int index);
     virtual int getParameterValueNames(int index, const AM_ValueName*& names) { return 0; }
-    virtual void* getParameterPointer(int index) { return nullptr; } // a float, or an int32 for kind 0
+    virtual void* getParameterPointer(int index); // to a float, or an int32 for kind 0; null for none
     virtual void* getParameterData(int index) { return nullptr; }
     virtual AM_ProcessFunction getProcessFunction();
     virtual void process(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {}
@@ -152,7 +153,8 @@ protected:
     /// Called by every constructor. typeFlags are added to those the object has.
     void configure(int typeFlags, int numParameters, int numChannels, int numModOutputs, int numModBuffers);
     /// The same for a module whose parameters stand in a table.
-    void configure(int typeFlags, std::span<AM_ParamInfo> table, int numChannels, int numModOutputs, int numModBuffers);
+    void configure(int typeFlags, std::span<AM_ParameterRow> table, int numChannels, int numModOutputs,
+                   int numModBuffers);
 
     AM_EngineServices* owner;
     char name[32];
@@ -182,7 +184,7 @@ protected:
 private:
     static void defaultProcess(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
 
-    std::span<AM_ParamInfo> parameterTable;
+    std::span<AM_ParameterRow> parameterTable;
     float* testValue = nullptr;
     AM_SharedMemoryRecord* sharedMemory = nullptr;
     std::unique_ptr<std::array<char, 128>> blockA; // what AM_Message_StoreBlockA left

@@ -291,15 +291,15 @@ bool AM_CircuitObject::isModuleActive(int index) {
 void AM_CircuitObject::getModulationOutputName(int output, AM_ModSourceRecord& record) {
     switch (output) {
     case k_ModWheel:
-        return record.set("ModWheel", 0x60000);
+        return record.set("ModWheel", AM_Source_ModWheel);
     case k_PitchWheel:
-        return record.set("PitchWheel", 0x50001);
+        return record.set("PitchWheel", AM_Source_PitchWheel | AM_Source_Bipolar);
     case k_BreathCtrl:
-        return record.set("BreathCtrl", 0x70000);
+        return record.set("BreathCtrl", AM_Source_Controller);
     case k_Expression:
-        return record.set("Expression", 0x70000);
+        return record.set("Expression", AM_Source_Controller);
     }
-    record.set("", 0xA0000);
+    record.set("", AM_Source_Other);
     AM_STD::sprintv(record.name, "%s %d", name, output);
 }
 

@@ -29,8 +29,9 @@ AM_InterComObject::AM_InterComObject(AM_AudioMan* engine, const char* name, int 
     : AM_AudioObject(engine, name), engine(*engine), maxMessages(maxMessages), maxMessageLength(inMaxMessageLength) {
     AM_ASSERT(maxMessageLength > InterCom_MAX_ADDRESSES * InterCom_ADDRESSEE_LENGTH + InterCom_SUBJECT_LENGTH + 128);
     const float capacity = static_cast<float>(maxMessageLength - 1);
-    infos = {AM_ParamInfo("iMSG", "intercom MSG", AM_Param_Text, 0, capacity, 1).withFlags(0x8001180),
-             AM_ParamInfo("iMSGt", "MSG transmit", AM_Param_Text, 0, capacity, 1).withFlags(0x8000180),
+    constexpr uint32_t flags = AM_ParamFlag_Bytes | AM_ParamFlag_Notify | AM_ParamFlag_Hidden;
+    infos = {AM_ParamInfo("iMSG", "intercom MSG", AM_Param_Text, 0, capacity, 1).withFlags(flags),
+             AM_ParamInfo("iMSGt", "MSG transmit", AM_Param_Text, 0, capacity, 1).withFlags(flags),
              AM_ParamInfo("MSGqd", "messages queued", AM_Param_Meter, 0, static_cast<float>(maxMessages), 0)};
     configure(AM_Type_ParaMan, static_cast<int>(infos.size()), 0, 0, 0);
 }

@@ -294,7 +294,7 @@ void AM_VoiceCircuitMin::walkVoices(Call& call, EventHandler handler) {
             event = 0;
         }
         if (event >= call.count) {
-            if (voice.playing != AM_VoiceRecord::Free && handler == &AM_VoiceCircuitMin::handlePolyEvent)
+            if (voice.playing != AM_VoiceRecord::Free && call.releasesHangingNotes)
                 releaseHangingNotes(call, index);
             render(call, index, 0, call.count);
         } else {

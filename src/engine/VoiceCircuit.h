@@ -41,6 +41,25 @@ struct AM_VoiceRecord {
 /// them, glides, arpeggiates, and writes the modulation sources that belong to a note.
 class AM_VoiceCircuitMin final : public AM_CircuitObject {
 public:
+    /// Parameter values.
+    struct AM_VoiceCircuitParams {
+        int32_t voices, voicing, mode, glideMode;
+        float glide, glide2, glideRange;
+        int32_t bendUp, bendDown, drift, tuningMode;
+        char tuningName[64];
+        float tuningTable[128]; // pitch per key
+        int32_t transpose;
+        float fineTune;
+        float stackDetune[8];
+        int32_t notePriority, multiCore, continuousEnv, remoteNote, remoteVelocity;
+        uint8_t keysPressed[16]; // key k is bit k mod 8 of byte k / 8
+        int32_t arpSync, arpOrder, arpLoop, arpOctave, arpLoopLength, arpGlide;
+        float arpRunning; // meter: the current step
+        struct Step {
+            int32_t gate, transpose, voices, duration, control;
+            float mod;
+        } steps[16];
+    };
     enum Mode { Poly, Mono, Legato, Arpeggiator, Duo, Unison, Poly2 };
 
     AM_VoiceCircuitMin(AM_EngineServices* owner, const char* name, int voices, int reservedRecords, int channels,
@@ -83,25 +102,6 @@ private:
     friend class VoiceWorkers;
     static constexpr int k_NoKey = 150;
 
-    /// Parameter values, in the order of the table.
-    struct AM_VoiceCircuitParams {
-        int32_t voices, voicing, mode, glideMode;
-        float glide, glide2, glideRange;
-        int32_t bendUp, bendDown, drift, tuningMode;
-        char tuningName[64];
-        float tuningTable[128]; // pitch per key
-        int32_t transpose;
-        float fineTune;
-        float stackDetune[8];
-        int32_t notePriority, multiCore, continuousEnv, remoteNote, remoteVelocity;
-        uint8_t keysPressed[16]; // key k is bit k mod 8 of byte k / 8
-        int32_t arpSync, arpOrder, arpLoop, arpOctave, arpLoopLength, arpGlide;
-        float arpRunning; // meter: the current step
-        struct Step {
-            int32_t gate, transpose, voices, duration, control;
-            float mod;
-        } steps[16];
-    };
     struct HeldNote {
         int key, velocity, slot;
     };
@@ -125,7 +125,8 @@ private:
         // Poly, mono and legato
         int candidate = 0; // the next main voice
         bool multiCore = false;
-        bool suppressStart = false; // legato: the envelopes go on
+        bool releasesHangingNotes = false; // those of keys that nobody holds any more
+        bool suppressStart = false;        // legato: the envelopes go on
         bool glideAllowed = true;
         bool releasedInCall = false;
         // By held keys

@@ -1,6 +1,7 @@
 // The voice circuit's parameters: tables, names, cells, and what a change of mode or voice count does.
 
 #include "circuit/EngineServices.h"
+#include "circuit/ParameterTable.h"
 #include "engine/VoiceCircuit.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -52,63 +53,71 @@ enum OwnParam {
 constexpr int k_ParamsWithoutArp = k_ArpSync;
 constexpr int k_ReducedParams = k_StackDetune1;
 
+using namespace ParameterWords;
+using P = AM_VoiceCircuitMin::AM_VoiceCircuitParams;
+using Step = P::Step;
+
 struct Row {
     const char* shortName;
     const char* name;
-    int type;
+    int kind;
+    std::size_t offset; // of the value in the circuit's own ones, or in a step's
     float min, max, defaultValue;
-    uint32_t flags;
-    uint32_t flagsWithoutArp; // a block routine that has no arpeggiator depends on more parameters
+    uint32_t flags = 0;
+    uint32_t moreWithoutArp = 0; // a block routine that has no arpeggiator depends on more parameters
 };
+
+constexpr uint32_t HeardChoice = k_Choice | Notify;
+constexpr uint32_t RoutineChoice = HeardChoice | RefreshProcess; // of the block routine
 
 // clang-format off
 constexpr Row table[k_ArpSteps] = {
-    // short id  long name         kind   min  max default flags      without arpeggiator
-    {"Voices",  "Voices",          0,       0,   2,   1,   0x84,      0xA4},
-    {"Voicing", "Voice Stack",     0,       1,   8,   1,   0x84,      0xA4},
-    {"Mode",    "Mode",            0,       0,   4,   0,   0xA4,      0xA4},
-    {"PortaM",  "GlideMode",       0,       0,   1,   0,   0xA4,      0xA4},
-    {"Porta",   "Glide",           1,       0, 100,   0,   0xF,       0xF},
-    {"Porta2",  "Glide2",          1,    -100, 100,   0,   0xF,       0xF},
-    {"PRange",  "PortaRange",      1,       0, 100, 100,   0xF,       0xF},
-    {"PB",      "PitchBend Up",    0,       0,  24,   2,   0,         0x4},
-    {"PBD",     "PitchBend Down",  0,       0,  24,   2,   0,         0x4},
-    {"Drft",    "Drift",           0,       0,   1,   1,   0,         0},
-    {"MTunS",   "TuningMode",      0,       0,   1,   0,   0,         0},
-    {"MTunN",   "Tuning",          0x604,   0,  64,   0,   0x8000080, 0x8000080},
-    {"MTunT",   "TuningTable",     0x104,   0, 512,   1,   0x80,      0x80},
-    {"Trsp",    "Transpose",       0,     -24,  24, -12,   0,         0x4},
-    {"FTun",    "FineTuneCents",   1,    -100, 100,   0,   0,         0x4},
-    {"Vc1",     "Voice1",          1,     -24,  24,   0,   0,         0},
-    {"Vc2",     "Voice2",          1,     -24,  24,   0,   0,         0},
-    {"Vc3",     "Voice3",          1,     -24,  24,   0,   0,         0},
-    {"Vc4",     "Voice4",          1,     -24,  24,   0,   0,         0},
-    {"Vc5",     "Voice5",          1,     -24,  24,   0,   0,         0},
-    {"Vc6",     "Voice6",          1,     -24,  24,   0,   0,         0},
-    {"Vc7",     "Voice7",          1,     -24,  24,   0,   0,         0},
-    {"Vc8",     "Voice8",          1,     -24,  24,   0,   0,         0},
-    {"Prior",   "Note Priority",   0,       0,   2,   0,   0,         0xA0},
-    {"MuCore",  "MultiCore",       0,       0,   1,   0,   0x8080,    0x8080},
-    {"ContEn",  "ContinuousEnv",   0,       0,   1,   0,   0x80,      0x80},
-    {"RNote",   "RemoteNote",      0,       0, 127,   0,   0,         0},
-    {"RVel",    "RemoteVel",       0,       0, 127,   0,   0x80,      0x80},
-    {"KeyP",    "KeyPressed",      0x104,   0,  16,   1,   0x400,     0x400},
-    {"ArSc",    "Arp Sync",        0,       0,  16,   4,   0,         0},
-    {"ArOrd",   "Arp Order",       0,       0,   1,   0,   0,         0},
-    {"ArLp",    "Arp Loop",        0,       0,   3,   0,   0,         0},
-    {"ArOct",   "Arp Octave",      0,       0,   2,   1,   0,         0},
-    {"ArLL",    "Arp Loop Length", 0,       1,  16,  16,   0,         0},
-    {"ArTr",    "Arp Glide",       0,       0,   1,   0,   0,         0},
-    {"ArRun",   "Arp Running",     3,       0,  15,   0,   0,         0},
+    // short id, long name, kind, member, minimum, maximum, default, flags, more without arpeggiator
+    {"Voices",  "Voices",          Integer,    offsetof(P, voices),           0,   2,   1, HeardChoice, RefreshProcess},
+    {"Voicing", "Voice Stack",     Integer,    offsetof(P, voicing),          1,   8,   1, HeardChoice, RefreshProcess},
+    {"Mode",    "Mode",            Integer,    offsetof(P, mode),             0,   4,   0, RoutineChoice},
+    {"PortaM",  "GlideMode",       Integer,    offsetof(P, glideMode),        0,   1,   0, RoutineChoice},
+    {"Porta",   "Glide",           Continuous, offsetof(P, glide),            0, 100,   0, k_Knob},
+    {"Porta2",  "Glide2",          Continuous, offsetof(P, glide2),        -100, 100,   0, k_Knob},
+    {"PRange",  "PortaRange",      Continuous, offsetof(P, glideRange),       0, 100, 100, k_Knob},
+    {"PB",      "PitchBend Up",    Integer,    offsetof(P, bendUp),           0,  24,   2, 0, Automatable},
+    {"PBD",     "PitchBend Down",  Integer,    offsetof(P, bendDown),         0,  24,   2, 0, Automatable},
+    {"Drft",    "Drift",           Integer,    offsetof(P, drift),            0,   1,   1},
+    {"MTunS",   "TuningMode",      Integer,    offsetof(P, tuningMode),       0,   1,   0},
+    {"MTunN",   "Tuning",          Text,       offsetof(P, tuningName),       0,  64,   0, Bytes | Notify},
+    {"MTunT",   "TuningTable",     Data,       offsetof(P, tuningTable),      0, 512,   1, Notify},
+    {"Trsp",    "Transpose",       Integer,    offsetof(P, transpose),      -24,  24, -12, 0, Automatable},
+    {"FTun",    "FineTuneCents",   Continuous, offsetof(P, fineTune),      -100, 100,   0, 0, Automatable},
+    {"Vc1",     "Voice1",          Continuous, offsetof(P, stackDetune[0]), -24,  24,   0},
+    {"Vc2",     "Voice2",          Continuous, offsetof(P, stackDetune[1]), -24,  24,   0},
+    {"Vc3",     "Voice3",          Continuous, offsetof(P, stackDetune[2]), -24,  24,   0},
+    {"Vc4",     "Voice4",          Continuous, offsetof(P, stackDetune[3]), -24,  24,   0},
+    {"Vc5",     "Voice5",          Continuous, offsetof(P, stackDetune[4]), -24,  24,   0},
+    {"Vc6",     "Voice6",          Continuous, offsetof(P, stackDetune[5]), -24,  24,   0},
+    {"Vc7",     "Voice7",          Continuous, offsetof(P, stackDetune[6]), -24,  24,   0},
+    {"Vc8",     "Voice8",          Continuous, offsetof(P, stackDetune[7]), -24,  24,   0},
+    {"Prior",   "Note Priority",   Integer,    offsetof(P, notePriority),     0,   2,   0, 0, Notify | RefreshProcess},
+    {"MuCore",  "MultiCore",       Integer,    offsetof(P, multiCore),        0,   1,   0, Instance | Notify},
+    {"ContEn",  "ContinuousEnv",   Integer,    offsetof(P, continuousEnv),    0,   1,   0, Notify},
+    {"RNote",   "RemoteNote",      Integer,    offsetof(P, remoteNote),       0, 127,   0},
+    {"RVel",    "RemoteVel",       Integer,    offsetof(P, remoteVelocity),   0, 127,   0, Notify},
+    {"KeyP",    "KeyPressed",      Data,       offsetof(P, keysPressed),      0,  16,   1, NotSaved},
+    {"ArSc",    "Arp Sync",        Integer,    offsetof(P, arpSync),          0,  16,   4},
+    {"ArOrd",   "Arp Order",       Integer,    offsetof(P, arpOrder),         0,   1,   0},
+    {"ArLp",    "Arp Loop",        Integer,    offsetof(P, arpLoop),          0,   3,   0},
+    {"ArOct",   "Arp Octave",      Integer,    offsetof(P, arpOctave),        0,   2,   1},
+    {"ArLL",    "Arp Loop Length", Integer,    offsetof(P, arpLoopLength),    1,  16,  16},
+    {"ArTr",    "Arp Glide",       Integer,    offsetof(P, arpGlide),         0,   1,   0},
+    {"ArRun",   "Arp Running",     Meter,      offsetof(P, arpRunning),       0,  15,   0},
 };
 
 constexpr Row stepTable[6] = {
-    {"Agte",  "Arp Gate",         0,    0,   5, 2, 0,   0},
-    {"Atrp",  "Arp Transpose",    0,  -12,  12, 0, 0,   0},
-    {"Avoc",  "Arp Voices",       0,    0,   6, 1, 0,   0},
-    {"Amul",  "Arp Duration",     0,    1,   4, 1, 0,   0},
-    {"Amod",  "Arp Step Control", 0,    0,   3, 0, 0,   0},
-    {"AMDpt", "Arp Step Mod",     1, -100, 100, 0, 0x7, 0},
+    {"Agte",  "Arp Gate",         Integer,    offsetof(Step, gate),         0,   5, 2},
+    {"Atrp",  "Arp Transpose",    Integer,    offsetof(Step, transpose),  -12,  12, 0},
+    {"Avoc",  "Arp Voices",       Integer,    offsetof(Step, voices),       0,   6, 1},
+    {"Amul",  "Arp Duration",     Integer,    offsetof(Step, duration),     1,   4, 1},
+    {"Amod",  "Arp Step Control", Integer,    offsetof(Step, control),      0,   3, 0},
+    {"AMDpt", "Arp Step Mod",     Continuous, offsetof(Step, mod),       -100, 100, 0, FineDrag | Ramped | Automatable},
 };
 // clang-format on
 
@@ -129,7 +138,7 @@ const std::array<AM_ValueName, 25> transposes = [] {
 }();
 
 AM_ParamInfo makeInfo(const Row& row) {
-    return AM_ParamInfo(row.shortName, row.name, row.type, row.min, row.max, row.defaultValue).withFlags(row.flags);
+    return AM_ParamInfo(row.shortName, row.name, row.kind, row.min, row.max, row.defaultValue).withFlags(row.flags);
 }
 
 } // namespace
@@ -200,7 +209,7 @@ AM_ParamInfo* AM_VoiceCircuitMin::getParameterInfo(int index) {
     } else {
         answer = makeInfo(table[own]);
         if (noArpeggiator)
-            answer.flags = table[own].flagsWithoutArp;
+            answer.flags |= table[own].moreWithoutArp;
         if (own == k_Voices && voiceCountSelector) {
             answer.maxValue = 7;
             answer.defaultValue = 5;
@@ -263,37 +272,31 @@ void* AM_VoiceCircuitMin::getParameterPointer(int index) {
         return AM_CircuitObject::getParameterPointer(index);
     if (own >= ownParamCount)
         return nullptr;
-    if (own >= k_ArpSteps) {
-        AM_VoiceCircuitParams::Step& step = values.steps[(own - k_ArpSteps) / 6];
-        void* const cells[] = {&step.gate, &step.transpose, &step.voices, &step.duration, &step.control, &step.mod};
-        return cells[(own - k_ArpSteps) % 6];
-    }
-    AM_VoiceCircuitParams& v = values;
-    float* const detune = v.stackDetune;
-    void* const cells[k_ArpSteps] = {&v.voices,        &v.voicing,    &v.mode,           &v.glideMode,     &v.glide,
-                                     &v.glide2,        &v.glideRange, &v.bendUp,         &v.bendDown,      &v.drift,
-                                     &v.tuningMode,    v.tuningName,  v.tuningTable,     &v.transpose,     &v.fineTune,
-                                     detune,           detune + 1,    detune + 2,        detune + 3,       detune + 4,
-                                     detune + 5,       detune + 6,    detune + 7,        &v.notePriority,  &v.multiCore,
-                                     &v.continuousEnv, &v.remoteNote, &v.remoteVelocity, v.keysPressed,    &v.arpSync,
-                                     &v.arpOrder,      &v.arpLoop,    &v.arpOctave,      &v.arpLoopLength, &v.arpGlide,
-                                     &v.arpRunning};
-    return cells[own];
+    const bool isOfStep = own >= k_ArpSteps;
+    char* const block =
+        isOfStep ? reinterpret_cast<char*>(&values.steps[(own - k_ArpSteps) / 6]) : reinterpret_cast<char*>(&values);
+    return block + (isOfStep ? stepTable[(own - k_ArpSteps) % 6] : table[own]).offset;
 }
 
 void AM_VoiceCircuitMin::getModulationOutputName(int output, AM_ModSourceRecord& record) {
     static constexpr struct {
         const char* name;
-        int flags;
-    } outputs[] = {{"Gate", 0x410000},     {"Velocity", 0x30000}, {"Pressure", 0x40000},
-                   {"KeyFollow", 0x20001}, {"KeyFollow2", 0x1},   {"Alternate", 0x1},
-                   {"Random", 0xA0000},    {"StackVoice", 0x1},   {"ArpModulator", 0xA0001}};
+        uint32_t flags;
+    } outputs[] = {{"Gate", AM_Source_Gate | AM_ParamFlag_SecondaryList},
+                   {"Velocity", AM_Source_Velocity},
+                   {"Pressure", AM_Source_Pressure},
+                   {"KeyFollow", AM_Source_KeyFollow | AM_Source_Bipolar},
+                   {"KeyFollow2", AM_Source_Bipolar},
+                   {"Alternate", AM_Source_Bipolar},
+                   {"Random", AM_Source_Other},
+                   {"StackVoice", AM_Source_Bipolar},
+                   {"ArpModulator", AM_Source_Other | AM_Source_Bipolar}};
     if (output == 7 && constantOutput)
         record.set("Constant", outputs[output].flags);
     else if (output >= 0 && output < 9)
         record.set(outputs[output].name, outputs[output].flags);
     else
-        record.set(AM_STD::formatText("%s %d", name, output).c_str(), 0xA0000);
+        record.set(AM_STD::formatText("%s %d", name, output).c_str(), AM_Source_Other);
 }
 
 int AM_VoiceCircuitMin::resolveMode() const {

@@ -22,6 +22,7 @@ void AM_VoiceCircuitMin::processPoly(Call& call) {
         noteBookkeeping(call);
 
     call.candidate = call.mainVoice;
+    call.releasesHangingNotes = true;
     walkVoices(call, &AM_VoiceCircuitMin::handlePolyEvent);
 
     for (int i = 0; i < numVoices; i++)

@@ -1,5 +1,6 @@
 #include "engine/VoiceMixer.h"
 
+#include "circuit/ParameterTable.h"
 #include "foundation/Vector.h"
 
 #include <algorithm>
@@ -11,17 +12,22 @@ constexpr int stealChunks = 28;
 constexpr float attackPerFrame = 1 / 64.0f;
 constexpr float tailPerFrame = 1 / 64.0f;
 
-AM_ParamInfo table[] = {
-    AM_ParamInfo("Pan", "Pan", 1, -100, 100, 0).withFlags(0xF).validated(),
-    AM_ParamInfo("Vol", "Volume", 1, 0, 100, 30).withFlags(0xF).validated(),
-    AM_ParamInfo("Gate", "Gate", 0, 0, 0, 0).withFlags(0x10110).validated(),
-    AM_ParamInfo("VCA", "VCA", 0, 0, 0, 0).withFlags(0x500010).validated(),
-    AM_ParamInfo("ModSrc", "Modulation", 0, 0, 0, 0).withFlags(0x10).validated(),
-    AM_ParamInfo("ModDpt", "ModDepth", 1, -100, 100, 0).withFlags(0xF).validated(),
-    AM_ParamInfo("PanSrc", "PanModulation", 0, 0, 0, 0).withFlags(0x10).validated(),
-    AM_ParamInfo("PanDpt", "PanModDepth", 1, -100, 100, 0).withFlags(0xF).validated(),
-    AM_ParamInfo("AttS", "AttackSmooth", 0, 0, 1, 1).validated(),
+// clang-format off
+using P = AM_SimpleVoiceMixer::Parameters;
+AM_ParameterRow table[] = {
+    // short id, name            member             min  max default
+    {"Pan",    "Pan",           &P::pan,          -100, 100,  0, k_Knob},
+    {"Vol",    "Volume",        &P::volume,          0, 100, 30, k_Knob},
+    {"Gate",   "Gate",          &P::gate,            0,   0,  0, k_FixedSource | AM_Source_Gate},
+    {"VCA",    "VCA",           &P::vca,             0,   0,  0,
+     AM_ParamFlag_ModSourceSelector | AM_ParamFlag_SecondaryList | AM_ParamFlag_SecondaryDefault},
+    {"ModSrc", "Modulation",    &P::modSource,       0,   0,  0, AM_ParamFlag_ModSourceSelector},
+    {"ModDpt", "ModDepth",      &P::modDepth,     -100, 100,  0, k_Knob},
+    {"PanSrc", "PanModulation", &P::panSource,       0,   0,  0, AM_ParamFlag_ModSourceSelector},
+    {"PanDpt", "PanModDepth",   &P::panDepth,     -100, 100,  0, k_Knob},
+    {"AttS",   "AttackSmooth",  &P::attackSmooth,    0,   1,  1},
 };
+// clang-format on
 const AM_ValueName offOn[] = {{"off"}, {"on"}};
 
 } // namespace
@@ -46,13 +52,6 @@ int AM_SimpleVoiceMixer::getParameterValueNames(int index, const AM_ValueName*& 
         return 0;
     names = offOn;
     return 2;
-}
-
-void* AM_SimpleVoiceMixer::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[] = {&p.pan,      &p.volume,    &p.gate,     &p.vca,         &p.modSource,
-                           &p.modDepth, &p.panSource, &p.panDepth, &p.attackSmooth};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
 }
 
 void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {

@@ -6,6 +6,18 @@
 /// output. It ends voices whose amplitude source has fallen silent, and fades out stolen ones.
 class AM_SimpleVoiceMixer final : public AM_AudioObject {
 public:
+    struct Parameters {
+        float pan;    // -100 to 100
+        float volume; // percent
+        int32_t gate;
+        int32_t vca; // position in the list of selectable sources
+        int32_t modSource;
+        float modDepth; // percent
+        int32_t panSource;
+        float panDepth; // percent
+        int32_t attackSmooth;
+    };
+
     /// inputMode: 1 mono, 2 stereo. outputChannel: the left one of two.
     AM_SimpleVoiceMixer(AM_EngineServices* owner, const char* name, int inputMode, int outputChannel);
 
@@ -19,24 +31,12 @@ public:
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
-    void* getParameterPointer(int index) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override;
     void prepare() override;
     void reset(AM_ProcessContext& context) override;
 
 private:
-    struct Parameters {
-        float pan;    // -100 to 100
-        float volume; // percent
-        int32_t gate;
-        int32_t vca; // position in the list of selectable sources
-        int32_t modSource;
-        float modDepth; // percent
-        int32_t panSource;
-        float panDepth; // percent
-        int32_t attackSmooth;
-    };
     struct State {
         int64_t renderedUntil = 0; // on the engine's chunk clock
         int32_t restart = 0;       // the gains start afresh

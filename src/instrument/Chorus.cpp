@@ -1,7 +1,7 @@
 #include "instrument/Chorus.h"
 
 #include "circuit/EngineServices.h"
-#include "instrument/ParameterTable.h"
+#include "circuit/ParameterTable.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,13 +10,14 @@
 namespace {
 
 // clang-format off
-AM_ParamInfo table[] = {
-    // short id        name      kind  min  max default flags
-    parameterRow("Cent", "Center",   1,    0, 100, 20, 0xF),
-    parameterRow("Sped", "Speed",    1,    0, 100, 50, 0xF),
-    parameterRow("Dpth", "Depth",    1,    0, 100, 50, 0xF),
-    parameterRow("FeeB", "Feedback", 1, -100, 100,  0, 0xF),
-    parameterRow("Mix",  "Mix",      1,    0, 100,  0, 0xF),
+using P = AM_Chorus::Parameters;
+AM_ParameterRow table[] = {
+    // short id, name      member        min  max default
+    {"Cent", "Center",   &P::center,     0, 100, 20, k_Knob},
+    {"Sped", "Speed",    &P::speed,      0, 100, 50, k_Knob},
+    {"Dpth", "Depth",    &P::depth,      0, 100, 50, k_Knob},
+    {"FeeB", "Feedback", &P::feedback, -100, 100,  0, k_Knob},
+    {"Mix",  "Mix",      &P::mix,        0, 100,  0, k_Knob},
 };
 // clang-format on
 
@@ -34,12 +35,6 @@ float getFeedback(float percent) {
 
 AM_Chorus::AM_Chorus(AM_EngineServices* owner, const char* name) : AM_AudioObject(owner, name) {
     configure(AM_Type_Bypassable | AM_Type_PerChannel, table, 2, 0, 0);
-}
-
-void* AM_Chorus::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[] = {&p.center, &p.speed, &p.depth, &p.feedback, &p.mix};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
 }
 
 void AM_Chorus::prepare() {

@@ -9,18 +9,18 @@
 /// moves away.
 class AM_Chorus final : public AM_AudioObject {
 public:
+    struct Parameters {
+        float center, speed, depth, feedback, mix; // percent
+    };
+
     AM_Chorus(AM_EngineServices* owner, const char* name);
 
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
-    void* getParameterPointer(int index) override;
     AM_ProcessFunction getProcessFunction() override { return render; }
     void prepare() override;
 
 private:
-    struct Parameters {
-        float center, speed, depth, feedback, mix; // percent
-    };
     struct State {
         float* lines;    // left, then right; null before prepare
         int32_t length;  // of one line

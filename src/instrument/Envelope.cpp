@@ -1,6 +1,6 @@
 #include "instrument/Envelope.h"
 
-#include "instrument/ParameterTable.h"
+#include "circuit/ParameterTable.h"
 
 #include <algorithm>
 #include <climits>
@@ -10,16 +10,17 @@
 namespace {
 
 // clang-format off
-AM_ParamInfo table[] = {
-    // short id        name              kind  min   max default flags
-    parameterRow("Mode", "Mode",           0,     0,   3,   0, 0x20),
-    parameterRow("Atk",  "Attack",         1,     0, 100,   1, 0xF),
-    parameterRow("Dec",  "Decay",          1,     0, 100,  50, 0xF),
-    parameterRow("Sus",  "Sustain",        1,     0, 100,  80, 0xF),
-    parameterRow("SusT", "Fall - Rise",    1,  -100, 100,   0, 0xF),
-    parameterRow("Rel",  "Release",        1,     0, 100,  10, 0xF),
-    parameterRow("Vel",  "Velocity",       1,     0, 100,  25, 0xF),
-    parameterRow("VSrc", "VelocitySource", 0,     0,   0,   0, 0x30110),
+using P = AM_Envelope::Parameters;
+AM_ParameterRow table[] = {
+    // short id, name            member               min  max default
+    {"Mode", "Mode",           &P::mode,             0,   3,  0, AM_ParamFlag_RefreshProcess},
+    {"Atk",  "Attack",         &P::attack,           0, 100,  1, k_Knob},
+    {"Dec",  "Decay",          &P::decay,            0, 100, 50, k_Knob},
+    {"Sus",  "Sustain",        &P::sustain,          0, 100, 80, k_Knob},
+    {"SusT", "Fall - Rise",    &P::fallRise,      -100, 100,  0, k_Knob},
+    {"Rel",  "Release",        &P::release,          0, 100, 10, k_Knob},
+    {"Vel",  "Velocity",       &P::velocity,         0, 100, 25, k_Knob},
+    {"VSrc", "VelocitySource", &P::velocitySource,   0,   0,  0, k_FixedSource | AM_Source_Velocity},
 };
 // clang-format on
 const AM_ValueName modes[] = {{"adsr exp"}, {"adsr lin"}, {"hdsr exp"}, {"hdsr lin"}};
@@ -47,13 +48,6 @@ int AM_Envelope::getParameterValueNames(int index, const AM_ValueName*& names) {
     return std::size(modes);
 }
 
-void* AM_Envelope::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[] = {&p.mode,     &p.attack,  &p.decay,    &p.sustain,
-                           &p.fallRise, &p.release, &p.velocity, &p.velocitySource};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
-}
-
 AM_ProcessFunction AM_Envelope::getProcessFunction() {
     const int mode = static_cast<Parameters*>(getParameterBlock())->mode;
     return mode & 1 ? render<false> : render<true>;
@@ -61,7 +55,7 @@ AM_ProcessFunction AM_Envelope::getProcessFunction() {
 
 void AM_Envelope::getModulationOutputName(int output, AM_ModSourceRecord& record) {
     AM_AudioObject::getModulationOutputName(output, record);
-    record.flags = 0x590000;
+    record.flags = AM_Source_Envelope | AM_ParamFlag_SecondaryList | AM_ParamFlag_SecondaryDefault;
 }
 
 void AM_Envelope::enter(State& state, Stage stage, double seconds, double sampleRate) {

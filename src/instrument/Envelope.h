@@ -6,12 +6,17 @@
 /// An envelope per voice: attack or hold, decay, a sustain that can fall or rise, release. A modulation source.
 class AM_Envelope final : public AM_AudioObject {
 public:
+    struct Parameters {
+        int32_t mode; // 0 and 2 curved, 1 and 3 straight; 2 and 3 hold in place of the attack
+        float attack, decay, sustain, fallRise, release, velocity; // percent
+        int32_t velocitySource;
+    };
+
     AM_Envelope(AM_EngineServices* owner, const char* name);
 
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
-    void* getParameterPointer(int index) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override;
     void getModulationOutputName(int output, AM_ModSourceRecord& record) override;
@@ -19,11 +24,6 @@ public:
 private:
     enum Stage : int32_t { Attack, Decay, Sustain, Release, Off, Hold = 6 };
 
-    struct Parameters {
-        int32_t mode; // 0 and 2 curved, 1 and 3 straight; 2 and 3 hold in place of the attack
-        float attack, decay, sustain, fallRise, release, velocity; // percent
-        int32_t velocitySource;
-    };
     struct State {
         float velocity; // 0 to 1, of the note
         float output;

@@ -4,7 +4,6 @@
 #include "foundation/FastRandom.h"
 #include "foundation/Log.h"
 #include "foundation/Vector.h"
-#include "instrument/ParameterTable.h"
 #include "model/NoteRates.h"
 
 #include <algorithm>
@@ -23,30 +22,32 @@ constexpr float maxCyclesPerCall = 0.1f;
 constexpr int chunksPerSubBlock = k_FramesPerSubBlock / k_FramesPerChunk;
 
 // clang-format off
-const AM_ParamInfo globalTable[6] = {
-    // short id         name          kind min  max default flags sort
-    parameterRow("Sync",  "Sync",       0, -3,  23, 2, 0x4),
-    parameterRow("Trig",  "Restart",    0,  0,  32, 0, 0),
-    parameterRow("Wave",  "Waveform",   0,  0,   7, 1, 0x24, 3500),
-    parameterRow("Phse",  "Phase",      1,  0, 100, 0, 0xF),
-    parameterRow("VMet",  "ValueMeter", 3, -1,   1, 0, 0),
-    parameterRow("Polar", "Polarity",   0,  0,   1, 0, 0x4,  3500),
+using P = AM_Lfo::Parameters;
+const AM_ParameterRow valueMeter = AM_ParameterRow("VMet", "ValueMeter", &P::valueMeter, -1, 1, 0).asMeter();
+const AM_ParameterRow globalTable[6] = {
+    // short id, name         member     min  max default                                        sort
+    {"Sync",  "Sync",       &P::sync,     -3,  23, 2, k_Choice},
+    {"Trig",  "Restart",    &P::restart,   0,  32, 0},
+    {"Wave",  "Waveform",   &P::waveform,  0,   7, 1, k_Choice | AM_ParamFlag_RefreshProcess, 3500},
+    {"Phse",  "Phase",      &P::phase,     0, 100, 0, k_Knob},
+    valueMeter,
+    {"Polar", "Polarity",   &P::polarity,  0,   1, 0, k_Choice,                               3500},
 };
-const AM_ParamInfo voiceTable[12] = {
-    parameterRow("Sync",  "Sync",          0, -3,  23, 6, 0x4),
-    parameterRow("Trig",  "Restart",       0,  0,   3, 1, 0x4,  3500),
-    parameterRow("Wave",  "Waveform",      0,  0,   7, 1, 0x24, 3500),
-    parameterRow("Phse",  "Phase",         1,  0, 100, 0, 0xF,  3500),
-    parameterRow("VMet",  "ValueMeter",    3, -1,   1, 0, 0),
-    parameterRow("Polar", "Polarity",      0,  0,   1, 0, 0x4,  3500),
-    parameterRow("Dly",   "Delay",         1,  0, 100, 0, 0xF),
-    parameterRow("DMS1",  "DepthMod Src1", 0,  0,   0, 0, 0x60010),
-    parameterRow("DMD1",  "DepthMod Dpt1", 1,  0, 100, 0, 0xF,  3500),
-    parameterRow("Rate",  "Rate",          1, -5,   5, 0, 0xF,  3500),
-    parameterRow("FMS1",  "FreqMod Src1",  0,  0,   0, 0, 0x10),
-    parameterRow("FMD1",  "FreqMod Dpt",   1, -5,   5, 0, 0xF,  3500),
+const AM_ParameterRow voiceTable[12] = {
+    {"Sync",  "Sync",          &P::sync,       -3,  23, 6, k_Choice},
+    {"Trig",  "Restart",       &P::restart,     0,   3, 1, k_Choice,                               3500},
+    {"Wave",  "Waveform",      &P::waveform,    0,   7, 1, k_Choice | AM_ParamFlag_RefreshProcess, 3500},
+    {"Phse",  "Phase",         &P::phase,       0, 100, 0, k_Knob,                                 3500},
+    valueMeter,
+    {"Polar", "Polarity",      &P::polarity,    0,   1, 0, k_Choice,                               3500},
+    {"Dly",   "Delay",         &P::delay,       0, 100, 0, k_Knob},
+    {"DMS1",  "DepthMod Src1", &P::depthSource, 0,   0, 0, AM_ParamFlag_ModSourceSelector | AM_Source_ModWheel},
+    {"DMD1",  "DepthMod Dpt1", &P::depthAmount, 0, 100, 0, k_Knob,                                 3500},
+    {"Rate",  "Rate",          &P::rate,       -5,   5, 0, k_Knob,                                 3500},
+    {"FMS1",  "FreqMod Src1",  &P::rateSource,  0,   0, 0, AM_ParamFlag_ModSourceSelector},
+    {"FMD1",  "FreqMod Dpt",   &P::rateAmount, -5,   5, 0, k_Knob,                                 3500},
 };
-const AM_ParamInfo symmetryRow = parameterRow("Sym", "Symmetry", 1, 0, 100, 50, 0xF);
+const AM_ParameterRow symmetryRow("Sym", "Symmetry", &P::symmetry, 0, 100, 50, k_Knob);
 
 // clang-format on
 
@@ -87,14 +88,14 @@ AM_Lfo::AM_Lfo(AM_EngineServices* owner, const char* name, bool perVoice, bool t
     if (perVoice) {
         std::copy(std::begin(voiceTable), std::end(voiceTable), table.begin());
         if (std::strchr(this->name + 1, '1')) { // the first of its kind is the vibrato under the modulation wheel
-            table[k_Sync].defaultValue = 2;
-            table[k_DepthAmount].defaultValue = 100;
+            table[k_Sync].info.defaultValue = 2;
+            table[k_DepthAmount].info.defaultValue = 100;
         }
     } else {
         std::copy(std::begin(globalTable), std::end(globalTable), table.begin());
         if (threeOutputs) {
-            table[k_Restart] = parameterRow("Trig", "Restart", 0, 0, 3, 1, 0x4);
-            table[k_Polarity].flags = 0;
+            table[k_Restart] = {"Trig", "Restart", &P::restart, 0, 3, 1, k_Choice};
+            table[k_Polarity].info.flags = 0;
         }
     }
     if (threeOutputs)
@@ -120,14 +121,6 @@ int AM_Lfo::getParameterValueNames(int index, const AM_ValueName*& names) {
     }
 }
 
-void* AM_Lfo::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const shape = threeOutputs ? static_cast<void*>(&p.symmetry) : &p.waveform;
-    void* const cells[] = {&p.sync,  &p.restart,     shape,          &p.phase, &p.valueMeter, &p.polarity,
-                           &p.delay, &p.depthSource, &p.depthAmount, &p.rate,  &p.rateSource, &p.rateAmount};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
-}
-
 bool AM_Lfo::isSingle() const {
     return perVoice && static_cast<const Parameters*>(getParameterBlock())->restart == RestartSingle;
 }
@@ -135,11 +128,11 @@ bool AM_Lfo::isSingle() const {
 void AM_Lfo::getModulationOutputName(int output, AM_ModSourceRecord& record) {
     if (threeOutputs) {
         static constexpr const char* formats[] = {"%s Tri", "%s Sqr", "%s Rnd"};
-        record.set(AM_STD::formatText(formats[output], getShortId()).c_str(), 0xA0000);
+        record.set(AM_STD::formatText(formats[output], getShortId()).c_str(), AM_Source_Other);
         return;
     }
     AM_AudioObject::getModulationOutputName(output, record);
-    record.flags = perVoice ? 0x880001 : 0x80001;
+    record.flags = AM_Source_Lfo | AM_Source_Bipolar | (perVoice ? AM_ParamFlag_PreferredDefault : 0);
 }
 
 void AM_Lfo::receiveMessage(AM_Object* sender, int message, int value, void* data) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/AudioObject.h"
+#include "circuit/ParameterTable.h"
 
 #include <array>
 
@@ -8,30 +9,6 @@
 /// fades in, and has its depth and rate modulated. A modulation source.
 class AM_Lfo final : public AM_AudioObject {
 public:
-    /// threeOutputs: triangle, square and random at once in place of one waveform.
-    AM_Lfo(AM_EngineServices* owner, const char* name, bool perVoice, bool threeOutputs);
-
-    // Set-up of the less usual kinds
-    void setPerGroup(bool on) { perGroup = on; } // exact steps, no smoothing
-    void setDelayCurve(int curve) { delayCurve = curve; }
-    void setDelayTimeScale(float scale) { delayTimeScale = scale; }
-    void setDelayStartScale(float scale) { delayStartScale = scale; }
-    void setDelayLaw(int law) { delayLaw = law; }
-
-    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
-    int getStateSize() override { return sizeof(State); }
-    int getParameterBlockSize() override { return sizeof(Parameters); }
-    int getParameterValueNames(int index, const AM_ValueName*& names) override;
-    void* getParameterPointer(int index) override;
-    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
-    AM_ProcessFunction getProcessFunction() override;
-    bool isSharedBetweenVoices() override { return isSingle(); }
-    void prepare() override;
-    void getModulationOutputName(int output, AM_ModSourceRecord& record) override;
-
-private:
-    static constexpr int k_MaxOutputs = 3;
-
     struct Parameters {
         int32_t sync;    // a note value, or 10, 1 and 0.1 seconds from -1 down
         int32_t restart; // per voice: sync, gate, single, random; else every that many bars
@@ -47,6 +24,30 @@ private:
         int32_t rateSource;
         float rateAmount; // octaves
     };
+
+    /// threeOutputs: triangle, square and random at once in place of one waveform.
+    AM_Lfo(AM_EngineServices* owner, const char* name, bool perVoice, bool threeOutputs);
+
+    // Set-up of the less usual kinds
+    void setPerGroup(bool on) { perGroup = on; } // exact steps, no smoothing
+    void setDelayCurve(int curve) { delayCurve = curve; }
+    void setDelayTimeScale(float scale) { delayTimeScale = scale; }
+    void setDelayStartScale(float scale) { delayStartScale = scale; }
+    void setDelayLaw(int law) { delayLaw = law; }
+
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
+    AM_ProcessFunction getProcessFunction() override;
+    bool isSharedBetweenVoices() override { return isSingle(); }
+    void prepare() override;
+    void getModulationOutputName(int output, AM_ModSourceRecord& record) override;
+
+private:
+    static constexpr int k_MaxOutputs = 3;
+
     struct State {
         double phase;        // cycles, 0 to 1
         float delayProgress; // 0 to 1
@@ -84,8 +85,8 @@ private:
     float delayStartScale = 0;
     int delayLaw = 0;
 
-    std::array<AM_ParamInfo, 12> table; // its own, as defaults depend on the name
-    Response responses[4] = {};         // to output, band, target and the target's step
+    std::array<AM_ParameterRow, 12> table; // its own, as defaults depend on the name
+    Response responses[4] = {};            // to output, band, target and the target's step
 
     // "single": one run for all voices, whose values the others copy
     bool restartRequested = false; // the first note after silence restarts it

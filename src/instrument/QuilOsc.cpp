@@ -1,9 +1,9 @@
 #include "instrument/QuilOsc.h"
 
+#include "circuit/ParameterTable.h"
 #include "foundation/RealFFT.h"
 #include "foundation/Vector.h"
 #include "instrument/OnePole.h"
-#include "instrument/ParameterTable.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,23 +19,24 @@ constexpr float cycle = 1 << 23; // of a phase
 constexpr int32_t phaseMask = (1 << 23) - 1;
 
 // clang-format off
-AM_ParamInfo table[] = {
-    // short id           name              kind   min  max default flags
-    parameterRow("Wave",    "WaveForm",       0,    0,   8,    0, 0),
-    parameterRow("Tune",    "Tune",           1,  -24,  24,    0, 0xF),
-    parameterRow("KeySrc",  "key source",     0,    0,   0,    0, 0x20110),
-    parameterRow("KeyScl",  "key scale",      1, -200, 200,  100, 0xB),
-    parameterRow("TMSrc",   "TuneModSrc",     0,    0,   0,    0, 0x14),
-    parameterRow("TMDpt",   "TuneModDepth",   1,  -24,  24,    0, 0xF),
-    parameterRow("Phse",    "Phase",          1,    0, 100,   50, 0xF),
-    parameterRow("PhsMSrc", "PhaseModSrc",    0,    0,   0,    0, 0x14),
-    parameterRow("PhsMDpt", "PhaseModDepth",  1,  -50,  50,    0, 0xF),
-    parameterRow("InvVol",  "Inverse Volume", 1, -100, 100, -100, 0xF),
-    parameterRow("Sym1",    "WaveWarp",       1,    0, 100,   50, 0xF),
-    parameterRow("WPSrc",   "WarpModSrc",     0,    0,   0,    0, 0x14),
-    parameterRow("WPDpt",   "WarpModDepth",   1, -100, 100,    0, 0xF),
-    parameterRow("VtoS",    "Vibrato Src",    0,    0,   0,    0, 0x800110),
-    parameterRow("VtoD",    "Vibrato",        1,    0, 100,    0, 0xF),
+using P = QuilOsc::Parameters;
+AM_ParameterRow table[] = {
+    // short id, name               member               min  max default
+    {"Wave",    "WaveForm",       &P::wave,             0,   8,    0},
+    {"Tune",    "Tune",           &P::tune,           -24,  24,    0, k_Knob},
+    {"KeySrc",  "key source",     &P::keySource,        0,   0,    0, k_FixedSource | AM_Source_KeyFollow},
+    {"KeyScl",  "key scale",      &P::keyScale,      -200, 200,  100, k_Knob & ~AM_ParamFlag_Automatable},
+    {"TMSrc",   "TuneModSrc",     &P::tuneModSource,    0,   0,    0, k_SourceChoice},
+    {"TMDpt",   "TuneModDepth",   &P::tuneModDepth,   -24,  24,    0, k_Knob},
+    {"Phse",    "Phase",          &P::phase,            0, 100,   50, k_Knob},
+    {"PhsMSrc", "PhaseModSrc",    &P::phaseModSource,   0,   0,    0, k_SourceChoice},
+    {"PhsMDpt", "PhaseModDepth",  &P::phaseModDepth,  -50,  50,    0, k_Knob},
+    {"InvVol",  "Inverse Volume", &P::inverseVolume, -100, 100, -100, k_Knob},
+    {"Sym1",    "WaveWarp",       &P::warp,             0, 100,   50, k_Knob},
+    {"WPSrc",   "WarpModSrc",     &P::warpModSource,    0,   0,    0, k_SourceChoice},
+    {"WPDpt",   "WarpModDepth",   &P::warpModDepth,  -100, 100,    0, k_Knob},
+    {"VtoS",    "Vibrato Src",    &P::vibratoSource,    0,   0,    0, k_FixedSource | AM_ParamFlag_PreferredDefault},
+    {"VtoD",    "Vibrato",        &P::vibrato,          0, 100,    0, k_Knob},
 };
 // clang-format on
 
@@ -156,14 +157,6 @@ QuilOsc::QuilOsc(AM_EngineServices* owner, const char* name) : AM_AudioObject(ow
 }
 
 QuilOsc::~QuilOsc() = default;
-
-void* QuilOsc::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[] = {&p.wave,         &p.tune,          &p.keySource,      &p.keyScale,      &p.tuneModSource,
-                           &p.tuneModDepth, &p.phase,         &p.phaseModSource, &p.phaseModDepth, &p.inverseVolume,
-                           &p.warp,         &p.warpModSource, &p.warpModDepth,   &p.vibratoSource, &p.vibrato};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
-}
 
 bool QuilOsc::isRandomized(int index) {
     return index != k_Tune && index != k_KeyScale && index != k_WarpSource && index != k_VibratoSource;

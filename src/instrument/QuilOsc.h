@@ -9,18 +9,6 @@
 /// harmonics that would alias at the voice's pitch, and read at two points.
 class QuilOsc final : public AM_AudioObject {
 public:
-    QuilOsc(AM_EngineServices* owner, const char* name);
-    ~QuilOsc() override;
-
-    int getStateSize() override { return sizeof(State); }
-    int getParameterBlockSize() override { return sizeof(Parameters); }
-    void* getParameterPointer(int index) override;
-    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
-    AM_ProcessFunction getProcessFunction() override { return render; }
-    void prepare() override;
-    bool isRandomized(int index) override;
-
-private:
     struct Parameters {
         int32_t wave;
         float tune; // semitones
@@ -38,6 +26,18 @@ private:
         int32_t vibratoSource;
         float vibrato; // percent
     };
+
+    QuilOsc(AM_EngineServices* owner, const char* name);
+    ~QuilOsc() override;
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
+    AM_ProcessFunction getProcessFunction() override { return render; }
+    void prepare() override;
+    bool isRandomized(int index) override;
+
+private:
     struct WaveTables;
     struct Tables;
     struct Path;

@@ -1,8 +1,8 @@
 #include "instrument/SDelay.h"
 
 #include "circuit/EngineServices.h"
+#include "circuit/ParameterTable.h"
 #include "instrument/OnePole.h"
-#include "instrument/ParameterTable.h"
 #include "model/NoteRates.h"
 
 #include <algorithm>
@@ -11,14 +11,15 @@
 namespace {
 
 // clang-format off
-AM_ParamInfo table[] = {
-    // short id        name       kind min  max default flags
-    parameterRow("SncL", "Sync Left",  0,  0,  16, 4, 0x4),
-    parameterRow("SncR", "Sync Right", 0,  0,  16, 4, 0x4),
-    parameterRow("FeeB", "Feedback",   1,  0, 100, 0, 0xF),
-    parameterRow("CrsB", "Crossfeed",  1,  0, 100, 0, 0xF),
-    parameterRow("Mix",  "Mix",        1,  0, 100, 0, 0xF),
-    parameterRow("LED",  "LED",        3,  0,  10, 0, 0),
+using P = AM_SDelay::Parameters;
+AM_ParameterRow table[] = {
+    // short id, name        member      min  max default
+    {"SncL", "Sync Left",  &P::syncLeft,  0,  16, 4, k_Choice},
+    {"SncR", "Sync Right", &P::syncRight, 0,  16, 4, k_Choice},
+    {"FeeB", "Feedback",   &P::feedback,  0, 100, 0, k_Knob},
+    {"CrsB", "Crossfeed",  &P::crossfeed, 0, 100, 0, k_Knob},
+    {"Mix",  "Mix",        &P::mix,       0, 100, 0, k_Knob},
+    AM_ParameterRow("LED", "LED", &P::led, 0, 10, 0).asMeter(),
 };
 // clang-format on
 
@@ -56,12 +57,6 @@ int AM_SDelay::getParameterValueNames(int index, const AM_ValueName*& names) {
         return 0;
     names = k_NoteRateNames;
     return k_NumShortNoteRates;
-}
-
-void* AM_SDelay::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[] = {&p.syncLeft, &p.syncRight, &p.feedback, &p.crossfeed, &p.mix, &p.led};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
 }
 
 void AM_SDelay::prepare() {

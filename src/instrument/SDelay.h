@@ -11,6 +11,12 @@ class AM_SDelayWriteHead;
 /// feeds the lines and makes the mix.
 class AM_SDelay final : public AM_AudioObject {
 public:
+    struct Parameters {
+        int32_t syncLeft, syncRight;
+        float feedback, crossfeed, mix; // percent
+        float led;                      // meter: the level, 9 and 10 while it is held down
+    };
+
     AM_SDelay(AM_EngineServices* owner, const char* name);
 
     /// Write heads that are switched off and on together with the delay.
@@ -19,7 +25,6 @@ public:
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
-    void* getParameterPointer(int index) override;
     AM_ProcessFunction getProcessFunction() override { return render; }
     int getLinkedObjects(AM_AudioObject**& objects) override;
     void prepare() override;
@@ -27,11 +32,6 @@ public:
 private:
     friend class AM_SDelayWriteHead;
 
-    struct Parameters {
-        int32_t syncLeft, syncRight;
-        float feedback, crossfeed, mix; // percent
-        float led;                      // meter: the level, 9 and 10 while it is held down
-    };
     /// The DC blocker in front of a line.
     struct Blocker {
         float lastInput, output;

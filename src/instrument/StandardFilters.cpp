@@ -1,7 +1,7 @@
 #include "instrument/StandardFilters.h"
 
+#include "circuit/ParameterTable.h"
 #include "instrument/OnePole.h"
-#include "instrument/ParameterTable.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,20 +10,21 @@
 namespace {
 
 // clang-format off
-AM_ParamInfo table[] = {
-    // short id          name           kind   min  max default flags
-    parameterRow("Typ",    "Type",        0,    0,   2,   0, 0x24),
-    parameterRow("Cut",    "Cutoff",      1,    0, 150, 150, 0xF),
-    parameterRow("Res",    "Resonance",   1,    0, 100,   0, 0xF),
-    parameterRow("Drv",    "Drive",       1,    0, 100,   0, 0xF),
-    parameterRow("FM1",    "CutoffMod 1", 1, -150, 150,   0, 0xF),
-    parameterRow("FS1",    "Modsource1",  0,    0,   0,   0, 0x14),
-    parameterRow("FM2",    "CutoffMod 2", 1, -150, 150,   0, 0xF),
-    parameterRow("FS2",    "Modsource2",  0,    0,   0,   0, 0x14),
-    parameterRow("KeySrc", "key source",  0,    0,   0,   0, 0x20110),
-    parameterRow("KeyScl", "KeyFollow",   1, -100, 100,  50, 0xF),
-    parameterRow("AFM",    "AutoFM",      1, -100, 100,   0, 0xF),
-    parameterRow("Clk",    "Click",       1,    0, 100,   0, 0xF),
+using P = AM_StandardFilters::Parameters;
+AM_ParameterRow table[] = {
+    // short id, name          member          min  max default
+    {"Typ",    "Type",        &P::type,          0,   2,   0, k_Choice | AM_ParamFlag_RefreshProcess},
+    {"Cut",    "Cutoff",      &P::cutoff,        0, 150, 150, k_Knob},
+    {"Res",    "Resonance",   &P::resonance,     0, 100,   0, k_Knob},
+    {"Drv",    "Drive",       &P::drive,         0, 100,   0, k_Knob},
+    {"FM1",    "CutoffMod 1", &P::cutoffMod1, -150, 150,   0, k_Knob},
+    {"FS1",    "Modsource1",  &P::modSource1,    0,   0,   0, k_SourceChoice},
+    {"FM2",    "CutoffMod 2", &P::cutoffMod2, -150, 150,   0, k_Knob},
+    {"FS2",    "Modsource2",  &P::modSource2,    0,   0,   0, k_SourceChoice},
+    {"KeySrc", "key source",  &P::keySource,     0,   0,   0, k_FixedSource | AM_Source_KeyFollow},
+    {"KeyScl", "KeyFollow",   &P::keyFollow,  -100, 100,  50, k_Knob},
+    {"AFM",    "AutoFM",      &P::autoFM,     -100, 100,   0, k_Knob},
+    {"Clk",    "Click",       &P::click,         0, 100,   0, k_Knob},
 };
 // clang-format on
 const AM_ValueName types[] = {{"Lowpass"}, {"Bandpass"}, {"Highpass"}};
@@ -46,13 +47,6 @@ int AM_StandardFilters::getParameterValueNames(int index, const AM_ValueName*& n
         return 0;
     names = types;
     return std::size(types);
-}
-
-void* AM_StandardFilters::getParameterPointer(int index) {
-    Parameters& p = *static_cast<Parameters*>(getParameterBlock());
-    void* const cells[] = {&p.type,       &p.cutoff,     &p.resonance, &p.drive,     &p.cutoffMod1, &p.modSource1,
-                           &p.cutoffMod2, &p.modSource2, &p.keySource, &p.keyFollow, &p.autoFM,     &p.click};
-    return index >= 0 && index < numParameters ? cells[index] : nullptr;
 }
 
 void AM_StandardFilters::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {

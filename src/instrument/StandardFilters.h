@@ -5,17 +5,6 @@
 /// A four-pole filter per voice: two state-variable stages in a row, as low-pass, band-pass or high-pass.
 class AM_StandardFilters final : public AM_AudioObject {
 public:
-    AM_StandardFilters(AM_EngineServices* owner, const char* name);
-
-    int getStateSize() override { return sizeof(State); }
-    int getParameterBlockSize() override { return sizeof(Parameters); }
-    int getParameterValueNames(int index, const AM_ValueName*& names) override;
-    void* getParameterPointer(int index) override;
-    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
-    AM_ProcessFunction getProcessFunction() override;
-    void prepare() override;
-
-private:
     struct Parameters {
         int32_t type;
         float cutoff;    // semitones, less 12
@@ -30,6 +19,17 @@ private:
         float autoFM;    // percent
         float click;     // percent
     };
+
+    AM_StandardFilters(AM_EngineServices* owner, const char* name);
+
+    int getStateSize() override { return sizeof(State); }
+    int getParameterBlockSize() override { return sizeof(Parameters); }
+    int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
+    AM_ProcessFunction getProcessFunction() override;
+    void prepare() override;
+
+private:
     /// One state-variable stage.
     struct Stage {
         float low, band;

@@ -1,8 +1,11 @@
 #include "parameters/CoreParameters.h"
 
+#include "circuit/ParameterTable.h"
 #include "model/NoteRates.h"
 
 namespace {
+
+using namespace ParameterWords;
 
 const AM_ValueName patchFormats[] = {{"native"}, {"v2o"}, {"v2o extended"}};
 const AM_ValueName patchCompressions[] = {{"all modules"}, {"active only"}};
@@ -14,84 +17,87 @@ const AM_ValueName midiLearnModes[] = {{"none"},    {"normal"},   {"integer"},  
 const AM_ValueName midiTypes[] = {{"Encoder127"}, {"Encoder64"}, {"Continuous7bit"}, {"Continuous14bit"}};
 
 AM_ParamInfo row(const char* shortName, const char* name, int type, float min, float max, float defaultValue,
-                 uint32_t flags) {
+                 uint32_t flags = 0) {
     return AM_ParamInfo(shortName, name, type, min, max, defaultValue).withFlags(flags).validated();
 }
 
 } // namespace
 
-// Kinds and flags are those of AM_ParamKind and AM_ParamFlag.
 // clang-format off
 const AM_CoreParameter k_CoreParameters[43] = {
     // short id   long name                kind  min   max  default  flags
-    {row("SBase",   "SwingBase",            0,     0,   23,    4, 0),          k_NoteRateNames},
-    {row("Swing",   "Swing",                1,     0,  100,    0, 0xB),        {}},
-    {row("SLite",   "Swing Light",          3,     0,    1,    0, 0),          {}},
-    {row("STrig",   "SwingTrigger",         0,     0,    1,    1, 0),          {}},
-    {row("SelMod",  "SelectModule",         0,     0, 1000,    0, 0x100),      {}},
-    {row("PForm",   "PatchFormat",          0,     0,    2,    1, 0x20000100), patchFormats},
-    {row("PComp",   "PatchCompression",     0,     0,    1,    0, 0x20000100), patchCompressions},
-    {row("PName",   "PatchNamed",           0,     0,    1,    1, 0x100),      {}},
-    {row("PSong",   "PatchSong",            0,     0, 1000,    0, 0),          {}},
-    {row("PFold",   "PatchFolder",          0x604, 0,  256,    0, 0x8000000),  {}},
-    {row("PFile",   "PatchFileName",        0x604, 0,   64,    0, 0x8000080),  {}},
-    {row("GFile",   "GUI FileName",         0x604, 0,   64,    0, 0x28008000), {}},
-    {row("GScale",  "GUI Scale",            0,    -3,   10,    0, 0x20008000), {}},
-    {row("MetaA",   "MetaA",                0x604, 0,  128,    0, 0x100),      {}},
-    {row("MetaD",   "MetaD",                0x604, 0,  512,    0, 0x100),      {}},
-    {row("MetaH",   "MetaH",                0x604, 0,  512,    0, 0x100),      {}},
-    {row("ChLay",   "Channel Layout",       0,     0,    8,    0, 0x8000),     channelLayouts},
-    {row("SurrO",   "Surround Options",     0,     0,    2,    1, 0x8000),     surroundOptions},
-    {row("Levels",  "Levels",               0x104, 0,   16,    1, 0x400),      {}},
-    {row("MidiLed", "Midi Activity",        3,     0,    1,    0, 0),          {}},
-    {row("ChanMet", "ChanMet",              3,     0,    9,    0, 0),          {}},
-    {row("Rev",     "Revision",             0,  4109, 4109, 4109, 0),          {}},
-    {row("LED",     "LED Colour",           1,     0,    1,    0, 0x1),        {}},
-    {row("PAGE",    "PAGE",                 0,     0,  128,    0, 0x8080),     {}},
-    {row("MidiL",   "MIDI Learn",           0,     0,    7,    1, 0x100),      midiLearnModes},
-    {row("MidiT",   "MIDI Type",            0,     0,    3,    2, 0x100),      midiTypes},
-    {row("MidiC",   "MIDI Learn Cmd",       4,     0,    8,    1, 0x1180),     {}},
-    {row("PagesOn", "Display PAGES",        0,     0,    1,    0, 0x8000),     {}},
-    {row("CoreN",   "CoreN",                4,     0,   64,    0, 0x8008000),  {}},
-    {row("Slice",   "Slice",                4,     0,    4,    0, 0x8008000),  {}},
-    {row("UI_op",   "GUI opens",            0,     0,  100,    0, 0x9000),     {}},
-    {row("inVU",    "input VU",             3,  -100,    6,    0, 0),          {}},
-    {row("inPeak",  "input Peak",           3,  -100,    6,    0, 0),          {}},
-    {row("outVU",   "output VU",            3,  -100,    6,    0, 0),          {}},
-    {row("outPeak", "output Peak",          3,  -100,    6,    0, 0),          {}},
-    {row("MidiA",   "Midi A param",         0x604, 0,  256,    0, 0),          {}},
-    {row("MidiP",   "Midi P param",         0x604, 0,  128,    0, 0),          {}},
-    {row("updCplx", "update complex",       4,     0,    4,    0, 0x100),      {}},
-    {row("CPU",     "CPU Load",             3,     0,  100,    0, 0),          {}},
-    {row("MetaCat", "MetaCatebories",       0x604, 0,  128,    0, 0x100),      {}},
-    {row("MetaF",   "MetaFeatures",         0x604, 0,  512,    0, 0x100),      {}},
-    {row("MetaCha", "MetaCharacter",        0x604, 0,  512,    0, 0x100),      {}},
-    {row("0Instnc", "Do Not Save Instance", 0,     0,    1,    0, 0x100),      {}},
+    {row("SBase",   "SwingBase",            Integer,       0,   23,    4), k_NoteRateNames},
+    {row("Swing",   "Swing",                Continuous,    0,  100,    0, FineDrag | Ramped | ModTarget), {}},
+    {row("SLite",   "Swing Light",          Meter,         0,    1,    0), {}},
+    {row("STrig",   "SwingTrigger",         Integer,       0,    1,    1), {}},
+    {row("SelMod",  "SelectModule",         Integer,       0, 1000,    0, Hidden), {}}, // see AM_StateScope
+    {row("PForm",   "PatchFormat",          Integer,       0,    2,    1, Hidden | NoUndo), patchFormats},
+    {row("PComp",   "PatchCompression",     Integer,       0,    1,    0, Hidden | NoUndo), patchCompressions},
+    {row("PName",   "PatchNamed",           Integer,       0,    1,    1, Hidden), {}},
+    {row("PSong",   "PatchSong",            Integer,       0, 1000,    0), {}},
+    {row("PFold",   "PatchFolder",          Text,          0,  256,    0, Bytes), {}},
+    {row("PFile",   "PatchFileName",        Text,          0,   64,    0, Notify | Bytes), {}},
+    {row("GFile",   "GUI FileName",         Text,          0,   64,    0, Instance | Bytes | NoUndo), {}},
+    {row("GScale",  "GUI Scale",            Integer,      -3,   10,    0, Instance | NoUndo), {}},
+    {row("MetaA",   "MetaA",                Text,          0,  128,    0, Hidden), {}},
+    {row("MetaD",   "MetaD",                Text,          0,  512,    0, Hidden), {}},
+    {row("MetaH",   "MetaH",                Text,          0,  512,    0, Hidden), {}},
+    {row("ChLay",   "Channel Layout",       Integer,       0,    8,    0, Instance), channelLayouts},
+    {row("SurrO",   "Surround Options",     Integer,       0,    2,    1, Instance), surroundOptions},
+    {row("Levels",  "Levels",               Data,          0,   16,    1, NotSaved), {}},
+    {row("MidiLed", "Midi Activity",        Meter,         0,    1,    0), {}},
+    {row("ChanMet", "ChanMet",              Meter,         0,    9,    0), {}},
+    {row("Rev",     "Revision",             Integer,    4109, 4109, 4109), {}},
+    {row("LED",     "LED Colour",           Continuous,    0,    1,    0, FineDrag), {}},
+    {row("PAGE",    "PAGE",                 Integer,       0,  128,    0, Notify | Instance), {}},
+    {row("MidiL",   "MIDI Learn",           Integer,       0,    7,    1, Hidden), midiLearnModes},
+    {row("MidiT",   "MIDI Type",            Integer,       0,    3,    2, Hidden), midiTypes},
+    {row("MidiC",   "MIDI Learn Cmd",       Complex,       0,    8,    1, Notify | Hidden), {}},
+    {row("PagesOn", "Display PAGES",        Integer,       0,    1,    0, Instance), {}},
+    {row("CoreN",   "CoreN",                Complex,       0,   64,    0, Instance | Bytes), {}},
+    {row("Slice",   "Slice",                Complex,       0,    4,    0, Instance | Bytes), {}},
+    {row("UI_op",   "GUI opens",            Integer,       0,  100,    0, Instance), {}},
+    {row("inVU",    "input VU",             Meter,      -100,    6,    0), {}},
+    {row("inPeak",  "input Peak",           Meter,      -100,    6,    0), {}},
+    {row("outVU",   "output VU",            Meter,      -100,    6,    0), {}},
+    {row("outPeak", "output Peak",          Meter,      -100,    6,    0), {}},
+    {row("MidiA",   "Midi A param",         Text,          0,  256,    0), {}},
+    {row("MidiP",   "Midi P param",         Text,          0,  128,    0), {}},
+    {row("updCplx", "update complex",       Complex,       0,    4,    0, Hidden), {}},
+    {row("CPU",     "CPU Load",             Meter,         0,  100,    0), {}},
+    {row("MetaCat", "MetaCatebories",       Text,          0,  128,    0, Hidden), {}},
+    {row("MetaF",   "MetaFeatures",         Text,          0,  512,    0, Hidden), {}},
+    {row("MetaCha", "MetaCharacter",        Text,          0,  512,    0, Hidden), {}},
+    {row("0Instnc", "Do Not Save Instance", Integer,       0,    1,    0, Hidden), {}}, // the same
 };
 
 const AM_ParamInfo k_XYAxes[8] = {
-    row("X_1", "X1", 2, -100, 100, 0, 0x7), row("Y_1", "Y1", 2, -100, 100, 0, 0x7),
-    row("X_2", "X2", 2, -100, 100, 0, 0x7), row("Y_2", "Y2", 2, -100, 100, 0, 0x7),
-    row("X_3", "X3", 2, -100, 100, 0, 0x7), row("Y_3", "Y3", 2, -100, 100, 0, 0x7),
-    row("X_4", "X4", 2, -100, 100, 0, 0x7), row("Y_4", "Y4", 2, -100, 100, 0, 0x7),
+    row("X_1", "X1", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("Y_1", "Y1", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("X_2", "X2", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("Y_2", "Y2", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("X_3", "X3", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("Y_3", "Y3", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("X_4", "X4", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
+    row("Y_4", "Y4", XYAxis, -100, 100, 0, FineDrag | Ramped | Automatable),
 };
 
 const AM_ParamInfo k_ModUsageMeters[2] = {
-    row("ModU1", "Mod usage1", 3, 1, 2, 1, 0),
-    row("ModU2", "Mod usage2", 3, 1, 2, 1, 0),
+    row("ModU1", "Mod usage1", Meter, 1, 2, 1),
+    row("ModU2", "Mod usage2", Meter, 1, 2, 1),
 };
 
 const AM_ParamInfo k_XYAssignmentParameters[3] = {
-    row("MT", "Target", 5,   -1,   0,  -1, 0x10080),
-    row("ML", "Up",     1, -100, 100,  50, 0x81),
-    row("MR", "Down",   1, -100, 100, -50, 0x81),
+    row("MT", "Target", Reference,    -1,   0,  -1, Notify),
+    row("ML", "Up",     Continuous, -100, 100,  50, FineDrag | Notify),
+    row("MR", "Down",   Continuous, -100, 100, -50, FineDrag | Notify),
 };
 
 const AM_ParamInfo k_MatrixParameters[5] = {
-    row("MMT",  "Target", 5,   -1,   0, -1, 0x10080),
-    row("MMS",  "Source", 0,    0,   0,  0, 0x14),
-    row("MMD",  "Depth",  1, -100, 100,  0, 0x7),
-    row("MMVS", "ViaSrc", 0,    0,   0,  0, 0x14),
-    row("MMVD", "Via",    1, -100, 100,  0, 0x7),
+    row("MMT",  "Target", Reference,    -1,   0, -1, Notify),
+    row("MMS",  "Source", Integer,       0,   0,  0, k_SourceChoice),
+    row("MMD",  "Depth",  Continuous, -100, 100,  0, FineDrag | Ramped | Automatable),
+    row("MMVS", "ViaSrc", Integer,       0,   0,  0, k_SourceChoice),
+    row("MMVD", "Via",    Continuous, -100, 100,  0, FineDrag | Ramped | Automatable),
 };
 // clang-format on

@@ -211,7 +211,10 @@ private:
     void requeueAtCurrentValue(int index);
     bool isOwnerActive(const AM_ParamInfo& info);
     float clampValue(const AM_ParamInfo& info, float value) const;
-    bool startRamp(int index, float value, bool immediate);
+    bool glides(int index, float value, bool isWantedAtOnce) const;
+    bool isRampQueued(int slot) const;
+    void startRamp(int index, float value);
+    void settleRamp(int index, float value);
     void writeCell(int index);
     float rampTarget(int index);
     void applyXYOffsets();

@@ -61,7 +61,7 @@ void AM_ParaMan::collectModSources() {
         offset += source.valueCount;
         const int word = i >= k_ModUsageBits;
         const int bit = i - word * k_ModUsageBits;
-        if (flags & 1 && bit < 32)
+        if (flags & AM_Source_Bipolar && bit < 32)
             context->bipolarSources[word] |= 1u << bit;
         int& first = sourceDefaults.ofClass[getSourceClass(flags)];
         if (first == 0 && getSourceClass(flags) != 0)

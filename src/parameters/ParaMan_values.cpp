@@ -96,7 +96,6 @@ void AM_ParaMan::setParameterByIndex(int index, float value, float sampleRate, b
 
 void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immediate) {
     std::lock_guard guard(owner->getInstanceLock());
-    immediate = immediate || stateInfoLevel > 0 || immediateMark || !rampsRunning;
     const AM_ParamInfo* info = getInfo(index);
     if (!info) {
         AM_STD::debugLog("Can't set Parmeter with ID %d\n", index);
@@ -110,9 +109,11 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
     }
     value = clampValue(*info, value);
 
-    if (rampSlotOf[index] >= 0 && startRamp(index, value, immediate)) {
-        // The audio thread writes the cell, step by step.
+    if (glides(index, value, immediate)) {
+        startRamp(index, value); // the audio thread writes the cell, step by step
     } else {
+        if (rampSlotOf[index] >= 0)
+            settleRamp(index, value);
         if (isWholeNumber(*info))
             value = std::floor(value + 0.5f);
         storeCell(values[index], value);
@@ -146,44 +147,49 @@ float AM_ParaMan::clampValue(const AM_ParamInfo& info, float value) const {
     return info.minValue; // also for NaN
 }
 
-/// Aims the parameter's ramp at a value. False when the value is to be stored and written at once.
-bool AM_ParaMan::startRamp(int index, float value, bool immediate) {
+/// Values glide while the engine renders, unless they are wanted at once or come with a preset.
+bool AM_ParaMan::glides(int index, float value, bool isWantedAtOnce) const {
+    if (rampSlotOf[index] < 0 || isWantedAtOnce || stateInfoLevel > 0 || immediateMark || !rampsRunning)
+        return false;
+    return value != values[index] || isRampQueued(rampSlotOf[index]);
+}
+
+bool AM_ParaMan::isRampQueued(int slot) const {
+    return std::find(rampQueue.begin(), rampQueue.end(), slot) != rampQueue.end();
+}
+
+/// The parameter takes the value at once.
+void AM_ParaMan::settleRamp(int index, float value) {
+    const int slotIndex = rampSlotOf[index];
+    const bool queued = isRampQueued(slotIndex);
+    if (queued)
+        AM_STD::debugLog("Param %d - %s already queued in slot %d", index, infos[index].name, slotIndex);
+    // A queued slot leaves the queue with the next step, on the new value.
+    RampSlot& slot = rampSlots[slotIndex];
+    slot.step = 0;
+    slot.remaining = queued ? 1 : 0;
+    storeCell(slot.target, value);
+}
+
+void AM_ParaMan::startRamp(int index, float value) {
     const AM_ParamInfo& info = infos[index];
     const int slotIndex = rampSlotOf[index];
     RampSlot& slot = rampSlots[slotIndex];
-    const bool queued = std::find(rampQueue.begin(), rampQueue.end(), slotIndex) != rampQueue.end();
-
-    if (immediate) {
-        if (queued)
-            AM_STD::debugLog("Param %d - %s already queued in slot %d", index, info.name, slotIndex);
-        // A queued slot leaves the queue with the next step, on the new value.
-        slot.step = 0;
-        slot.remaining = queued ? 1 : 0;
-        storeCell(slot.target, value);
-        return false;
-    }
-
+    const bool queued = isRampQueued(slotIndex);
     float distance = value - values[index];
-    const bool targetChanged = value != slot.target;
-    storeCell(slot.target, value);
-    if (distance == 0 && !queued) {
-        slot.step = 0;
-        slot.remaining = 0;
-        return false;
-    }
     if (info.has(AM_ParamFlag_Cyclic)) {
         const float range = info.maxValue - info.minValue;
         const float otherWay = distance >= 0 ? distance - range : distance + range;
         if (std::fabs(otherWay) < std::fabs(distance))
             distance = otherWay;
     }
-    if (targetChanged || !queued) {
+    if (value != slot.target || !queued) {
         slot.step = distance * k_RampFactor;
         slot.remaining = k_RampLength;
     }
+    storeCell(slot.target, value);
     if (!queued)
         rampQueue.push_back(slotIndex);
-    return true;
 }
 
 /// Copies the stored value into the module's cell.
