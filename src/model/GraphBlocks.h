@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-// What parameters that hold bytes hand from the engine to the editor's graphs. Both run in one process.
+// What parameters that hold bytes hand from the engine to the editor's graphs and meters. Both run in one process.
 
 /// Curves of equally many points. Their values follow, curve after curve, as floats from 0 at the bottom to 1.
 struct GraphCurveBlock {
@@ -31,3 +31,10 @@ struct GraphSpectrum {
     std::array<float, 1024> real, imaginary; // by bin; the first of each isn't used
 };
 static_assert(sizeof(GraphSpectrum) == 8200); // graphs know the parameter by it
+
+/// Levels of up to eight channels, for a meter.
+struct AM_MultiMeterRecord {
+    std::array<uint8_t, 8> levels; // channel 1 first; 255: the channel isn't shown
+    uint32_t divisor;              // the level that stands for full scale
+};
+static_assert(sizeof(AM_MultiMeterRecord) == 12);

@@ -164,17 +164,13 @@ void AM_View_DataGraph::maskImage() {
     if (!graphic)
         return;
     const int width = image->getWidth(), height = image->getHeight();
-    if (!mask || mask->getWidth() != width || mask->getHeight() != height) {
+    if (!mask || maskGraphic.get() != graphic || mask->getWidth() != width || mask->getHeight() != height) {
         const AM_Rect area{0, 0, static_cast<float>(width), static_cast<float>(height)};
         mask = getViewMan()->createOffscreenContext(area);
         graphic->drawDefault(*mask, area, 1);
+        maskGraphic = graphic;
     }
     image->applyMask(*mask, 1, false);
-}
-
-void AM_View_DataGraph::setGraphic(AM_Graphic* graphic, int slot) {
-    mask.reset();
-    AM_FontControl::setGraphic(graphic, slot);
 }
 
 void AM_View_DataGraph::receiveMessage(AM_Object* sender, int message, int value, void* data) {

@@ -26,7 +26,6 @@ public:
     bool buildContextMenu(AM_Point point, bool open) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
-    void setGraphic(AM_Graphic* graphic, int slot) override;
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
@@ -75,4 +74,5 @@ private:
     SpectrumAnalyser analyser;
     std::unique_ptr<AM_Context> image; // the trace, and what is left of the ones before
     std::unique_ptr<AM_Context> mask, glow;
+    ControlRef<AM_Graphic> maskGraphic; // what the mask shows
 };

@@ -1,15 +1,9 @@
 #pragma once
 
 #include "editor/core/ViewControl.h"
+#include "model/GraphBlocks.h"
 
 #include <array>
-
-/// Levels of up to eight channels, as the engine hands them to a meter.
-struct AM_MultiMeterRecord {
-    std::array<uint8_t, 8> levels; // channel 1 first; 255: the channel isn't shown
-    uint32_t divisor;              // the level that stands for full scale
-};
-static_assert(sizeof(AM_MultiMeterRecord) == 12);
 
 /// Shows a value that the engine changes by itself: as a bar, as a frame of a graphic, as one lamp of a running light,
 /// or the levels of several channels.

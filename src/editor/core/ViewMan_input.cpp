@@ -77,6 +77,7 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
     const ScopedValue busy(inputBusy, true);
     AM_STD::debugLog("AM_ViewMan::handleMouseDown");
     lastModifiers = modifiers;
+    lastPoint = point;
     endWheelGesture();
     if (isExcluded(point))
         return false;

@@ -238,6 +238,9 @@ BOOST_FIXTURE_TEST_CASE(blocks_of_another_size_draw_nothing, GraphFixture) {
     tick(10);
     for (const char* const name : {"G", "G2", "M"})
         BOOST_TEST(find<AM_View_DataGraph>(name).getTrace().count == 0, name);
+
+    find("G").connectParameter("Plain Spectrum", "PCore", "updCplx", "");
+    BOOST_TEST(!find("G").getParamInfo(3));
 }
 
 /// Nothing is drawn again as long as nothing is connected.

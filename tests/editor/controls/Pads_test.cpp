@@ -42,6 +42,15 @@ BOOST_AUTO_TEST_CASE(the_puck_stays_in_the_field) {
     BOOST_TEST(get("PCore:Y_2") == 0);
 }
 
+/// The release that nobody has made is where the pointer was last.
+BOOST_AUTO_TEST_CASE(closing_in_the_middle_of_a_press_moves_nothing) {
+    drag("Pad", 500, 500);
+    press(on("Pad"));
+    const float value = get("PCore:X_2");
+    close();
+    BOOST_TEST(get("PCore:X_2") == value);
+}
+
 BOOST_AUTO_TEST_CASE(offsets_reach_as_far_as_the_target) {
     BOOST_TEST(parameter("PCore:ML31").minValue == -150);
     BOOST_TEST(parameter("PCore:MR31").maxValue == 150);

@@ -1,3 +1,4 @@
+#include "editor/graphics/Graphic.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -267,6 +268,36 @@ BOOST_AUTO_TEST_CASE(channels_have_a_line_each_at_their_level) {
         if (pixel({400.f + static_cast<float>(x), 20}) == 0xFF0000)
             lines.push_back(x);
     BOOST_TEST(lines == std::vector<int>({0, 50, 100}));
+}
+
+/// A column for each channel, the input above the output.
+BOOST_AUTO_TEST_CASE(surround_levels_come_from_the_engine) {
+    struct Recorder : AM_Graphic {
+        using AM_Graphic::AM_Graphic;
+        void drawDefault(AM_Context&, const AM_Rect&, float value) override { values.push_back(value); }
+        std::vector<float> values;
+    };
+    auto created = std::make_unique<Recorder>(&viewMan(), 0);
+    Recorder& recorder = *created;
+    viewMan().addGraphic(std::move(created));
+    addSkin("CONTROL type='Meter' name='M' bounds='400 10 80 20' parent='Skin' layerMask='1'\n"
+            "PARAMETER control='M' port='SurroundVU' module='PCore' parameter='Levels'\n");
+    find("M").setGraphic(&recorder, 1);
+    const auto getOutputs = [&] {
+        tick(6);
+        recorder.values.clear();
+        viewMan().invalidate();
+        viewMan().draw();
+        BOOST_REQUIRE(recorder.values.size() >= 16);
+        return std::pair(recorder.values[1], recorder.values[3]);
+    };
+    play();
+    BOOST_TEST((getOutputs() == std::pair(1 / 15.f, 1 / 15.f))); // used, but silent
+    press(key("New", 14));
+    play(200);
+    const auto [left, right] = getOutputs();
+    BOOST_TEST(left > 0.1f);
+    BOOST_TEST(right > 0.1f);
 }
 
 BOOST_AUTO_TEST_SUITE_END()
