@@ -77,6 +77,7 @@ enum AM_Message : int {
     AM_Message_HotspotExport = 91,          // value: phase
     AM_Message_ColourViewSelectColour = 94, // value: slot, or -1 to only show the colour, data: the colour
     AM_Message_TakeColour = 95,             // value: slot, data: the colour
+    AM_Message_FieldEdited = 96,            // a field of the inspector has changed something of the receiver
     AM_Message_RenderModeChanged = 97,      // value: the new mode
     AM_Message_AskShowJunk = 98,            // data: bool, set by a preset list that shows junk
     AM_Message_SkinLine = 161,              // value: number of words, data: char words with a zero after each
