@@ -68,13 +68,17 @@ GraphSize AM_View_DataGraph::getSize() const {
     return {bounds.width > 0 ? bounds.width : 0, bounds.height > 0 ? bounds.height : 0};
 }
 
+float AM_View_DataGraph::getMinDb() const {
+    return std::min(std::max(-100.f, minDb), 10.f);
+}
+
 float AM_View_DataGraph::getRangeDb() const {
     return std::min(std::max(6.f, rangeDb), 120.f);
 }
 
 /// Where the meter's level stands in the range.
 float AM_View_DataGraph::getSplit() const {
-    return std::min(std::max(0.f, (meterLevel - minDb) / getRangeDb()), 1.f);
+    return std::min(std::max(0.f, (meterLevel - getMinDb()) / getRangeDb()), 1.f);
 }
 
 /// The port of the source that is shown, -1 without one. It stays until its port is disconnected.
@@ -94,7 +98,7 @@ void AM_View_DataGraph::computePoints() {
         break;
     case k_SpectrumPort: {
         const std::optional<GraphSpectrum> spectrum = readPort(k_SpectrumPort).record<GraphSpectrum>();
-        analyser.analyse(trace, spectrum ? &*spectrum : nullptr, getSize(), minDb, getRangeDb());
+        analyser.analyse(trace, spectrum ? &*spectrum : nullptr, getSize(), getMinDb(), getRangeDb());
         break;
     }
     case k_CurvePort:

@@ -60,6 +60,7 @@ private:
     void drawDirectly(AM_Context& context);
     void drawFrequencies(AM_Context& context, const AM_Colour* lines);
     void drawDecibels(AM_Context& context, const AM_Colour* lines);
+    float getMinDb() const; // whatever the skin says
     float getRangeDb() const;
     int getNumModes() const { return getParamInfo(k_SamplePort) ? Num_GraphModes : k_NumPlainGraphModes; }
 
