@@ -12,6 +12,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
                                 "CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
     editor.write(editor.data / "Data" / "Scripts" / "Quillane.txt",
                  std::string(reinterpret_cast<const char*>(data), size));
+    const AM_Rect painted{0, 0, 300, 300}; // skins can ask for millions of pixels
+    editor.viewMan().setInvalidateLimit(&painted);
     editor.viewMan().scheduleThemeLoad(0);
     editor.tick(2);
     const AM_Rect bounds = editor.viewMan().getBounds();

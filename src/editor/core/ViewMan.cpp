@@ -192,6 +192,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
     logTime("after AM_Message_ViewInitialized");
     updateUndoButtons();
+    announcePresetName();
     scheduleModulatorActivityUpdate(true);
     viewInterface.pumpMessages();
 

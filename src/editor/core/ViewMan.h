@@ -473,7 +473,6 @@ private:
 
     // Drawing
     std::array<AM_Rect, 8> dirtyRects{};
-    bool dirtyRectsUsed = false;
     bool firstDrawPending = true;
     AM_Rect invalidateLimit{}, excludedRect{}; // in force while their width is above 0
     float guiScale = 1, inverseGuiScale = 1;

@@ -39,7 +39,6 @@ void AM_ViewMan::addDirtyRect(const AM_Rect* rect) {
         if (!(added.width > 0 && added.height > 0))
             return;
     }
-    dirtyRectsUsed = true;
 
     // Every merge empties a slot, so this ends.
     for (;;) {

@@ -272,7 +272,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     rootControl->unregisterPreferences(true);
     clearSetup();
     currentThemeIndex = script.themeIndex;
-    loadSetupFile(script.themeIndex != 0 ? script.path : paths[AM_ViewPath_Scripts] + script.path, editorEnabled);
+    loadSetupFile(script.themeIndex != 0 ? script.path : paths[AM_ViewPath_Scripts] + script.path, editMode);
     if (!editMode)
         layOutSkin();
     rootControl->setVisibleInLayers(true, ~0u, false);
@@ -282,6 +282,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     updateDisplayChain();
     updateTimerChain();
     updateUndoButtons();
+    announcePresetName();
     if (currentMessageBox)
         currentMessageBox->show(); // over the whole of the new skin
     setGuiScale(guiScale);

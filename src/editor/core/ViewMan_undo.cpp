@@ -75,8 +75,7 @@ void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk
         const ScopedValue history(constructionHistory, constructionHistory && !step->getFirstStep());
         walk(*step, true);
     }
-    if (dirtyRectsUsed)
-        draw();
+    draw();
     updateUndoButtons();
 }
 
