@@ -31,11 +31,17 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
+#include "editor/panels/Draggable.h"
+#include "editor/panels/Grid.h"
+#include "editor/panels/Hotspot.h"
 #include "editor/panels/MidiAssignMenu.h"
 #include "editor/panels/MidiLearnPane.h"
 #include "editor/panels/Pane.h"
 #include "editor/panels/PreferencesMenu.h"
+#include "editor/panels/Rack.h"
 #include "editor/panels/Surface.h"
+#include "editor/wires/WireIn.h"
+#include "editor/wires/WireOut.h"
 
 // clang-format off
 // One a line, in the order of the skin editor's menu.
@@ -75,6 +81,12 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_MidiAssignMenu::typeInfo,
     &AM_View_MidiLearnPane::typeInfo,
     &AM_View_PreferencesMenu::typeInfo,
+    &AM_View_Rack::typeInfo,
+    &AM_View_Grid::typeInfo,
+    &AM_View_Draggable::typeInfo,
+    &AM_View_Hotspot::typeInfo,
+    &AM_View_WireOut::typeInfo,
+    &AM_View_WireIn::typeInfo,
 };
 // clang-format on
 

@@ -36,7 +36,7 @@ enum AM_Message : int {
     AM_Message_LayerSwitched = 38,         // value: layer
     AM_Message_ButtonGroupValue = 39,      // value: the new value, sent by the group's master
     AM_Message_ListLayerPanes = 40,        // value: submenu, data: the current pane
-    AM_Message_ListControlsOfType = 42,    // value: submenu, data: type name and the current control
+    AM_Message_ListControlsOfType = 42,    // value: submenu, data: AM_AttachRequest
     AM_Message_ListPanes = 43,             // value: submenu, data: the current pane
     AM_Message_ListColours = 44,           // the answer of colours for a control's menu
     AM_Message_ListPorts = 45,             // value: listener port, data: int submenu

@@ -77,8 +77,9 @@ public:
 class EditorFixture : public ProductFolder, private EditorHost {
 public:
     /// Without a text it is the skin that ships.
-    /// XY axes are parameters of the core that the instrument itself doesn't have.
-    explicit EditorFixture(std::string_view skin = {}, const EditorTypes& types = getEditorTypes(), int xyAxes = 0)
+    /// XY axes are parameters of the core that the instrument itself doesn't have; a function can add modules to it.
+    explicit EditorFixture(std::string_view skin = {}, const EditorTypes& types = getEditorTypes(), int xyAxes = 0,
+                           void (*addModules)(Quillane_AudioMan&) = nullptr)
         : types(types) {
         if (xyAxes > 0)
             engine.setParaManSizes(xyAxes, 3);
@@ -93,6 +94,8 @@ public:
             write(folder / "Scripts" / "Quillane.txt", std::string(skin));
             std::filesystem::create_directory(folder / "Images");
         }
+        if (addModules)
+            addModules(engine);
         engine.init();
         marks = std::make_unique<ChangeMarks>(engine.getNumParameters());
         engine.setHostCallback(

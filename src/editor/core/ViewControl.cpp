@@ -1,6 +1,7 @@
 #include "editor/core/ViewControl.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/Menu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
@@ -76,6 +77,13 @@ bool AM_ViewControl::isRootView() const {
 
 // --- Messages
 
+/// Adds the control to a menu of those that another one can work with.
+static void offerToAttach(AM_ViewControl& control, int menu, const void* current) {
+    if (!control.isDisposed())
+        control.getViewMan()->addMenuItem(menu, AM_EditMenuCmd_AttachPane, control.getName(), {},
+                                          current == &control ? AM_MenuItem_Checked : AM_MenuItem_Checkable, &control);
+}
+
 void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     const bool isSaved = isInEditMode() && !isDisposed();
     switch (message) {
@@ -103,6 +111,18 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
     case AM_Message_PrototypeColour:
         if (prototype && prototype.get() == sender)
             followPrototype(message, value, data);
+        break;
+    case AM_Message_ListPanes:
+        if (container)
+            offerToAttach(*this, value, data);
+        break;
+    case AM_Message_ListLayerPanes:
+        if (container && numLayers > 1)
+            offerToAttach(*this, value, data);
+        break;
+    case AM_Message_ListControlsOfType:
+        if (const auto& request = *static_cast<AM_AttachRequest*>(data); hasType(request.typeName))
+            offerToAttach(*this, value, request.current);
         break;
     case AM_Message_ListPorts:
         if (auto* const asking = dynamic_cast<AM_ViewControl*>(sender))

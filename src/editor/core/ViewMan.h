@@ -19,10 +19,12 @@
 #include <chrono>
 #include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
+#include <typeindex>
 #include <vector>
 
 class AM_Colour;
@@ -132,6 +134,14 @@ public:
     void registerControl(AM_ViewControl* control); // called when one joins the tree
     AM_ViewControl* findControl(std::string_view name) const;
     AM_ViewControl* getModalBlockerPane(); // made when there is none; null before there is a skin
+    /// What the controls of a kind have in common in this editor, as long as any of them holds it.
+    template <class Shared> std::shared_ptr<Shared> share() {
+        std::weak_ptr<void>& place = sharedParts[typeid(Shared)];
+        auto shared = std::static_pointer_cast<Shared>(place.lock());
+        if (!shared)
+            place = shared = std::make_shared<Shared>();
+        return shared;
+    }
 
     void addGraphic(std::unique_ptr<AM_Graphic> graphic);
     AM_Graphic* getFirstGraphic() const { return graphics.get(); }
@@ -406,6 +416,7 @@ private:
     int lastObjectId = 0;
     int uiOpenCount = 0;        // editors opened before this one, as the engine counts them
     int complexUpdateIndex = 0; // of "PCore"/"updCplx", 0 when there is none
+    std::map<std::type_index, std::weak_ptr<void>> sharedParts;
 
     // The objects leave the host one by one, so it goes last.
     std::unique_ptr<AM_ObjectHost> objectHost;

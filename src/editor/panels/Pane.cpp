@@ -7,6 +7,7 @@
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
 #include "editor/graphics/PanelShapes.h"
+#include "editor/panels/Container.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/Unicode.h"
@@ -165,7 +166,7 @@ void AM_View_Pane::updateAboveOverlays() {
 void AM_View_Pane::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     switch (message) {
     case AM_Message_PaneEmbedToLayerReply:
-        embed(sender, static_cast<unsigned>(value));
+        embedControl(*this, sender, static_cast<unsigned>(value));
         break;
     case AM_Message_TextInputEnded:
         if (value >= k_RenameLayer && value < k_RenameLayer + k_MaxLayers) {
@@ -193,21 +194,6 @@ void AM_View_Pane::receiveMessage(AM_Object* sender, int message, int value, voi
         break;
     }
     AM_ViewControl::receiveMessage(sender, message, value, data);
-}
-
-/// Takes a control from elsewhere as a child.
-void AM_View_Pane::embed(AM_Object* sender, unsigned layers) {
-    auto* const control = dynamic_cast<AM_ViewControl*>(sender);
-    for (const AM_ViewControl* around = this; around; around = around->getParentControl())
-        if (around == control)
-            return; // it would contain itself
-    if (!control || (getControlFlags() & AM_Control_GroupMember))
-        return;
-    const float before = control->getBounds().x;
-    control->redraw();
-    control->unlink();
-    addControl(std::unique_ptr<AM_ViewControl>(control), layers, false);
-    AM_STD::debugLog("%s - %f %f", control->getName(), before, control->getBounds().x);
 }
 
 void AM_View_Pane::highlight(const char* name, bool on) {
@@ -304,11 +290,8 @@ void AM_View_Pane::draw(AM_Context& context) {
 
 void AM_View_Pane::drawEditOverlay(AM_Context& context) {
     AM_ViewControl::drawEditOverlay(context);
-    if (!isInEditMode())
-        return;
-    context.setFontSize(12);
-    context.setColour(AM_ColourValue{0, 0, 0.4f, 0.2f});
-    context.renderText(AM_STD::formatText("%s - Layer %d", getName(), currentLayer + 1), bounds, AM_Text_Left, false);
+    if (isInEditMode())
+        drawContainerName(*this, context);
 }
 
 // --- Skin text

@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-/// A panel. Its children stand in layers, of which it shows one. Racks and the MIDI learn pane build on it.
+/// A panel. Its children stand in layers, of which it shows one. The MIDI learn pane builds on it.
 class AM_View_Pane : public AM_ViewControl {
 public:
     static constexpr int k_MaxLayers = 32;
@@ -72,7 +72,6 @@ private:
     void switchLayer(float value);
     void updateCollapse(std::string_view layerName);
     void updateAboveOverlays();
-    void embed(AM_Object* control, unsigned layers);
     void highlight(const char* name, bool on);
     void reveal(const AM_ViewControl& child);
     void reorderInRack(AM_Point point);

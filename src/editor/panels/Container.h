@@ -1,0 +1,12 @@
+#pragma once
+
+class AM_Context;
+class AM_Object;
+class AM_ViewControl;
+
+// What panes and racks do alike.
+
+/// Takes a control from elsewhere as a child, but none that contains the pane itself.
+void embedControl(AM_ViewControl& container, AM_Object* object, unsigned layers, const char* logPrefix = "");
+/// The name and the current layer, for edit mode.
+void drawContainerName(AM_ViewControl& container, AM_Context& context);

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "editor/core/ViewControl.h"
+#include "editor/wires/WirePath.h"
+
+#include <memory>
+
+struct WireDesk;
+
+/// The plug at a modulation source: wires are dragged out of it to inputs. With the secondary button all its wires move
+/// to another source, or go.
+class AM_View_WireOut final : public AM_ViewControl {
+public:
+    AM_View_WireOut(AM_ViewMan* viewMan, const AM_Rect& bounds);
+
+    static const AM_ControlTypeInfo typeInfo;
+    const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
+
+    void setWireColour(AM_Colour* colour); // of the wire being handled
+    AM_Colour* getWireColour() const;
+
+    bool mouseDown(AM_Point point, int modifiers) override;
+    void mouseDrag(AM_Point point) override;
+    void mouseUp(AM_Point point) override;
+    bool buildContextMenu(AM_Point point, bool open) override;
+    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+
+    void draw(AM_Context& context) override;
+    void drawDisplayPass(AM_Context& context, const AM_Rect& area) override;
+    AM_Rect getDisplayBounds() const override;
+    void boundsChanged() override;
+
+protected:
+    void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
+
+private:
+    void updateWirePath(AM_Point end);
+
+    const std::shared_ptr<WireDesk> desk;
+    bool menuDrag = false;
+    AM_Point dragStart = {}, dragEnd = {};
+    WirePath path; // of the wire being dragged
+    int colourIndex = 0;
+};
+
+/// How both kinds of plugs look.
+void drawWirePlug(AM_ViewControl& plug, AM_Context& context);

@@ -1,0 +1,213 @@
+#include "editor/wires/WireIn.h"
+#include "support/CapturedLog.h"
+#include "support/ControlTables.h"
+#include "support/EditorModule.h"
+
+#include <boost/test/unit_test.hpp>
+
+#include <cstdio>
+
+namespace {
+
+const ControlType k_Types[] = {{"Wire In", {"WireUp!", "WireColor"}}, {"Wire Out"}};
+
+std::string getSkin(int numWires) {
+    static constexpr const char* k_WireColours[] = {"FF6040FF", "FFB030FF", "60C060FF",
+                                                    "40B0D0FF", "6070FFFF", "D060D0FF"};
+    std::string skin = "COLOUR name='Back' rgba='202428FF'\n";
+    for (int colour = 1; colour <= 6; ++colour)
+        skin += "COLOUR name='WireC" + std::to_string(colour) + "' rgba='" + k_WireColours[colour - 1] + "'\n";
+    skin += "CONTROL type='Pane' name='Skin' bounds='0 0 600 400' parent='root'\n"
+            "PROPERTY control='Skin' name='colours' id='0' value='Back'\n"
+            "CONTROL type='Wire Out' name='Wire@LFO' bounds='10 10 24 24' parent='Skin'\n"
+            "CONTROL type='Wire Out' name='Wire@ENV' bounds='10 60 24 24' parent='Skin'\n";
+    for (int i = 0; i < numWires; ++i) {
+        const std::string name = "W" + std::to_string(i);
+        skin += "CONTROL type='Wire In' name='" + name + "' bounds='" + std::to_string(100 + i % 10 * 45) + " " +
+                std::to_string(20 + i / 10 * 32) + " 24 24' parent='Skin'\nPARAMETER control='" + name +
+                "' port='Wire Param' module='Edit' parameter='S" + std::to_string(i) + "'\n";
+    }
+    return skin;
+}
+
+constexpr char k_BossPorts[] = "PARAMETER control='W0' port='WireSeqText' module='Edit' parameter='WSeq'\n"
+                               "PARAMETER control='W0' port='WireColourText' module='Edit' parameter='WCol'\n";
+
+/// Four inputs, two sources. "W0" is the boss.
+struct Wires : EditorFixture {
+    explicit Wires(const std::string& skin = getSkin(4) + k_BossPorts)
+        : EditorFixture(skin, getEditorTypes(), 0, addEditorModule<4>) {}
+
+    AM_View_WireIn& wire(int number) { return find<AM_View_WireIn>("W" + std::to_string(number)); }
+    void drag(std::string_view from, std::string_view to, int modifiers = 0) {
+        const AM_Point start = on(from), end = on(to);
+        EditorFixture::drag(start, end.x - start.x, end.y - start.y, modifiers);
+        tick();
+    }
+    /// "1 1<0 0 0": the source of each wire and whom it follows.
+    std::string wires() {
+        std::string text;
+        for (int i = 0; i < 4; ++i) {
+            text += (i ? " " : "") + std::to_string(static_cast<int>(get("Edit:S" + std::to_string(i))));
+            if (const AM_View_WireIn* const proxy = wire(i).getProxy())
+                text += "<" + std::string(proxy->getName() + 1);
+        }
+        return text;
+    }
+    void setText(std::string_view path, const std::string& text) {
+        interface().view_setParameter(parameter(path).ParamID, AM_ParameterValue(std::string_view(text)));
+        tick();
+    }
+};
+
+} // namespace
+
+BOOST_FIXTURE_TEST_SUITE(WirePlugs, Wires)
+
+BOOST_AUTO_TEST_CASE(wires_are_drawn_moved_chained_cut_and_undone) {
+    struct {
+        const char *from, *to;
+        int modifiers;
+        const char* wires;
+    } static const k_Drags[] = {
+        {"Wire@LFO", "W0", 0, "1 0 0 0"},
+        {"W1", "W0", 0, "1 1<0 0 0"}, // pulled out of an input onto another one: it follows that
+        {"W2", "W1", 0, "1 1<0 1<1 0"},
+        {"Wire@ENV", "W0", 0, "2 2<0 2<1 0"},                 // the whole chain goes along
+        {"W3", "Wire@LFO", 0, "2 2<0 2<1 1"},                 // and the other way round
+        {"W0", "W3", 0, "0 2<3 2<1 2"},                       // an end that is put elsewhere takes the chain with it
+        {"W3", "W0", platform::ModifierShift, "2 2<3 2<1 2"}, // a copy
+        {"Wire@ENV", "Wire@LFO", platform::ModifierSecondary, "1 1<3 1<1 1"},
+        {"W3", "Skin", 0, "1 0 0 0"}, // cut, with all that hangs on it
+    };
+    for (const auto& row : k_Drags) {
+        const std::string before = wires();
+        viewMan().flushUndoHistory();
+        takeHostLog();
+        drag(row.from, row.to, row.modifiers);
+        BOOST_TEST_CONTEXT(row.from << " to " << row.to) {
+            BOOST_TEST(wires() == row.wires);
+            BOOST_TEST(countUndoSteps() == 1);
+            viewMan().undo();
+            tick(2);
+            BOOST_TEST(wires() == before);
+            viewMan().redo();
+            tick(2);
+            BOOST_TEST(wires() == row.wires);
+        }
+    }
+}
+
+BOOST_AUTO_TEST_CASE(hostile_skins) {
+    checkHostileSkins(*this, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(skins_written_and_read) {
+    checkRoundTrips(*this, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(presets_say_who_follows_whom) {
+    BOOST_TEST(AM_View_WireIn::makeWireId("Cutoff", "VCF0") == "Alo");
+    const auto item = [&](int follower, int leader) {
+        return wire(follower).getWireId() + ">" + wire(leader).getWireId() + ":";
+    };
+    for (const char* const source : {"Edit:S0", "Edit:S1", "Edit:S2"})
+        set(source, 1);
+    set("Edit:S3", 2);
+    tick(2);
+    const std::string padding(9999 - item(1, 0).size(), 'x');
+    const std::pair<std::string, const char*> k_Texts[] = {
+        {item(1, 0) + item(2, 1), "1 1<0 1<1 2"},
+        {item(0, 1) + item(1, 2) + item(2, 0), "1<1 1<2 1 2"}, // no ring
+        {item(3, 0) + item(0, 0), "1 1 1 2"},                  // another source, itself
+        {"a>b:>:::" + item(1, 0) + "x>" + item(2, 1), "1 1<0 1 2"},
+        {item(1, 0) + padding, "1 1<0 1 2"},
+        {item(1, 0) + padding + "x", "1 1 1 2"}, // too long
+        {"", "1 1 1 2"},
+    };
+    for (const auto& [text, expected] : k_Texts) {
+        BOOST_TEST_CONTEXT(text.substr(0, 40)) {
+            setText("Edit:WSeq", text);
+            BOOST_TEST(wires() == expected);
+        }
+    }
+    // Who gets another source goes alone, until it is back.
+    setText("Edit:WSeq", item(1, 0));
+    set("Edit:S0", 2);
+    tick(2);
+    BOOST_TEST(wires() == "2 1 1 2");
+    set("Edit:S0", 1);
+    tick(2);
+    BOOST_TEST(wires() == "1 1<0 1 2");
+}
+
+BOOST_AUTO_TEST_CASE(wires_keep_their_colours) {
+    setText("Edit:WCol", wire(1).getWireId() + ">4:" + wire(2).getWireId() + ">-1");
+    BOOST_TEST(wire(1).getColourIndex() == 4);
+    BOOST_TEST(wire(2).getColourIndex() == 5);
+    // A click changes the colour, a long press doesn't
+    drag("Wire@LFO", "W0");
+    const int before = wire(0).getColourIndex();
+    press(on("W0"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(260));
+    release();
+    BOOST_TEST(wire(0).getColourIndex() == before);
+    click("W0");
+    const int chosen = wire(0).getColourIndex();
+    BOOST_TEST(chosen != before);
+    BOOST_TEST(getText("Edit:WCol").find(wire(0).getWireId() + ">" + std::to_string(chosen)) != std::string::npos);
+    tick(2);
+    BOOST_TEST(wire(0).getColourIndex() == chosen);
+    close();
+    open();
+    tick();
+    BOOST_TEST(wire(0).getColourIndex() == chosen);
+}
+
+BOOST_AUTO_TEST_CASE(a_click_on_the_secondary_button_and_a_double_click) {
+    drag("Wire@LFO", "W0");
+    drag("W1", "W0");
+    click("Wire@LFO", platform::ModifierSecondary);
+    BOOST_TEST(wires() == "1 1<0 0 0");
+    doubleClick("W0");
+    tick();
+    BOOST_TEST(wires() == "0 1 0 0");
+    doubleClick("W0"); // one that isn't connected
+    drag("W0", "W1");
+    BOOST_TEST(wires() == "1<1 1 0 0");
+}
+
+BOOST_AUTO_TEST_CASE(the_menu_chooses_source_and_look) {
+    click("W0", platform::ModifierSecondary);
+    type("E\n"); // "ENV"
+    tick(2);
+    BOOST_TEST(wires() == "2 0 0 0");
+    BOOST_TEST(countUndoSteps() == 1);
+    const AM_Point middle = {60, 90};
+    const uint32_t slim = pixel(middle);
+    click("W0", platform::ModifierSecondary);
+    type("nn\n"); // "natural"
+    tick(2);
+    BOOST_TEST(viewMan().getPreferencesStorage().getPreference("Wire In", "WireWeight", 1) == "natural");
+    BOOST_TEST(pixel(middle) != slim);
+}
+
+/// A skin that doesn't name a boss, and an instrument that can keep the texts.
+BOOST_AUTO_TEST_CASE(a_wire_that_gets_a_colour_becomes_the_boss) {
+    Wires other(getSkin(4));
+    other.drag("Wire@LFO", "W0");
+    other.drag("W1", "W0");
+    BOOST_TEST(other.wires() == "1 1<0 0 0");
+    BOOST_TEST(other.getText("Edit:WSeq") == other.wire(1).getWireId() + ">" + other.wire(0).getWireId() + ":");
+}
+
+BOOST_AUTO_TEST_CASE(texts_that_are_too_long_lose_their_last_items) {
+    Wires other(getSkin(4) + "PARAMETER control='W0' port='WireSeqText' module='Edit' parameter='Small'\n");
+    other.drag("Wire@LFO", "W0");
+    for (const char* const follower : {"W1", "W2", "W3"})
+        other.drag(follower, "W0");
+    BOOST_TEST(other.getText("Edit:Small").size() == 8);
+
+}
+
+BOOST_AUTO_TEST_SUITE_END()
