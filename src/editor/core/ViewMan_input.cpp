@@ -437,7 +437,7 @@ bool AM_ViewMan::navigate(int characterCode) {
     AM_STD::debugLog("nearest is %s", found->getName());
     // Sent again so that the host shows it.
     if (const AM_ParamInfo* parameter = found->getNumPorts() > 0 ? found->getParamInfo(0) : nullptr)
-        viewInterface.view_setParameter(parameter->ParamID, viewInterface.getParameterValue(parameter->ParamID));
+        setParameter(*parameter, viewInterface.getParameterValue(parameter->ParamID));
     setActiveControl(found);
     found->redraw();
     return true;

@@ -1,4 +1,4 @@
-#include "editor/core/Overlay.h"
+#include "foundation/Format.h"
 #include "support/ProbeControl.h"
 
 #include <boost/test/unit_test.hpp>
@@ -117,10 +117,14 @@ BOOST_AUTO_TEST_CASE(KeysThatNothingUsesGoBackToTheHost) {
         int code; // as the control gets it, 0 when it doesn't
         bool isUsed;
     } cases[] = {
-        {platform::KeyReturn, "\r", AM_Key_Enter, true}, {'7', "7", '7', false},
-        {0, ".", '.', false},                            {0, "+", '+', false},
-        {'C', "c", 'C', false},                          {platform::KeyLeft, "", AM_Key_Left, false},
-        {platform::KeyF1 + 2, "", 0, false},             {platform::KeySpace, " ", 0, false},
+        {platform::KeyReturn, "\r", AM_Key_Enter, true},
+        {'7', "7", '7', false},
+        {0, ".", '.', false},
+        {0, "+", '+', false},
+        {'C', "c", 'C', false},
+        {platform::KeyLeft, "", AM_Key_Left, false},
+        {platform::KeyF1 + 2, "", 0, false},
+        {platform::KeySpace, " ", 0, false},
         {platform::KeyBack, "\b", 0, false},
     };
     for (const auto& row : cases)
@@ -132,6 +136,37 @@ BOOST_AUTO_TEST_CASE(KeysThatNothingUsesGoBackToTheHost) {
     editor.press(editor.on("A"));
     BOOST_TEST(!editor.key(platform::KeyReturn));
     editor.release();
+}
+
+BOOST_AUTO_TEST_CASE(ArrowKeysGoToTheNearestControl) {
+    std::string skin = "CONTROL type='Pane' name='Back' bounds='0 0 400 300' parent='root'\n";
+    const std::pair<const char*, const char*> places[] = {
+        {"Start", "100 100 20 20"}, {"Near", "150 100 20 20"},
+        {"Far", "180 100 20 20"},   {"Edge", "130 115 20 20"}, // its centre lies on the band's edge
+        {"Out", "125 150 20 20"},   {"Below", "100 200 20 20"},
+    };
+    for (const auto& [name, bounds] : places)
+        skin += AM_STD::formatText("CONTROL type='Probe' name='%s' bounds='%s' parent='Back'\n"
+                                   "PARAMETER control='%s' port='Value' module='VCF0' parameter='Cut'\n",
+                                   name, bounds, name);
+    EditorFixture editor(skin, getTypesWithProbe());
+    const auto walk = [&](std::initializer_list<int> keys) {
+        editor.click("Start");
+        editor.takeHostLog();
+        for (const int key : keys)
+            editor.key(key);
+        return std::string(editor.viewMan().getActiveControl()->getName());
+    };
+    using namespace platform;
+    BOOST_TEST(walk({KeyRight}) == "Start"); // only where the keyboard steers controls
+    editor.viewMan().setKeyControlEnabled(true);
+    BOOST_TEST(walk({KeyRight}) == "Edge");
+    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut"); // the host shows it
+    BOOST_TEST(walk({KeyRight, KeyRight}) == "Near");                             // still in the row of the start
+    BOOST_TEST(walk({KeyRight, KeyRight, KeyRight, KeyLeft}) == "Near");
+    BOOST_TEST(walk({KeyDown}) == "Below");
+    BOOST_TEST(walk({KeyUp}) == "Start");
+    BOOST_TEST(editor.countUndoSteps() == 0);
 }
 
 BOOST_AUTO_TEST_CASE(DropsReachTheControlUnderThem) {
