@@ -26,11 +26,14 @@ public:
             table.push_back(AM_ParamInfo(("S" + name).c_str(), ("Source " + name).c_str(), AM_Param_Integer, 0, 3, 0)
                                 .withFlags(AM_ParamFlag_Automatable));
         }
-        configure(0, table, 0, 0, 0);
+        configure(0, static_cast<int>(table.size()), 0, 0, 0);
     }
 
     int getStateSize() override { return 0; }
     int getParameterBlockSize() override { return 0; }
+    AM_ParamInfo* getParameterInfo(int index) override {
+        return index >= 0 && index < numParameters ? &table[static_cast<size_t>(index)] : nullptr;
+    }
     int getParameterValueNames(int index, const AM_ValueName*& names) override {
         static constexpr AM_ValueName k_Sources[] = {{"none"}, {"LFO"}, {"ENV"}, {"Wheel"}};
         names = k_Sources;
