@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int k_FadeChunks = 511;
-
 /// Below this distance a controller source has arrived.
 constexpr float k_ControllerStep = 16385.f / (1 << 28);
 
@@ -261,7 +259,7 @@ void AM_CircuitObject::switchModule(AM_AudioObject* module, bool on) {
             prepared = true;
         }
         entry.flags ^= AM_ModuleEntry::Enabled;
-        entry.setFadeCounter(k_FadeChunks - entry.getFadeCounter());
+        entry.setFadeCounter(AM_ModuleEntry::fadeChunks - entry.getFadeCounter());
     }
 }
 
@@ -458,14 +456,7 @@ void AM_CircuitObject::crossfade(int firstChunk, int numChunks, AM_ModuleEntry& 
     if (entry.process)
         entry.process(firstChunk, numChunks, entry, context);
 
-    const int counter = entry.getFadeCounter();
-    const int endCounter = std::max(0, counter - numChunks);
-    float startGain = static_cast<float>(counter) / k_FadeChunks;
-    float endGain = static_cast<float>(endCounter) / k_FadeChunks;
-    if (entry.flags & AM_ModuleEntry::Enabled) {
-        startGain = 1 - startGain;
-        endGain = 1 - endGain;
-    }
+    const float startGain = entry.getShareAfter(0), endGain = entry.getShareAfter(numChunks);
     const float step = (endGain - startGain) * perFrame[numChunks];
     for (int k = 0; k < channels; ++k) {
         const float* dry = context.getScratchRow(k) + firstFrame;
@@ -473,7 +464,7 @@ void AM_CircuitObject::crossfade(int firstChunk, int numChunks, AM_ModuleEntry& 
         for (int i = 0; i < frames; ++i)
             output[i] = dry[i] + (startGain + i * step) * (output[i] - dry[i]);
     }
-    entry.setFadeCounter(endCounter);
+    entry.setFadeCounter(std::max(entry.getFadeCounter() - numChunks, 0));
 }
 
 // Watchers

@@ -28,6 +28,7 @@ struct AM_ModuleEntry {
         FadeShift = 16,    // the bypass fade counter, 0 to 511 chunks
         FadeMask = 0xFFF << FadeShift,
     };
+    static constexpr int fadeChunks = 511; // of switching the module on or off
 
     void* state;          // of the voice being rendered
     void* parameterBlock; // shared by all voices
@@ -43,6 +44,12 @@ struct AM_ModuleEntry {
     template <class State> State& getState() const { return *static_cast<State*>(state); }
     template <class Parameters> Parameters& getParameters() const { return *static_cast<Parameters*>(parameterBlock); }
     int getFadeCounter() const { return (flags & FadeMask) >> FadeShift; }
+    /// How much of the module is heard once it has run for some more chunks.
+    float getShareAfter(int chunks) const {
+        const int left = getFadeCounter() - chunks;
+        const float faded = left > 0 ? static_cast<float>(left) / fadeChunks : 0;
+        return flags & Enabled ? 1 - faded : faded;
+    }
     void setFadeCounter(int chunks) { flags = (flags & ~FadeMask) | (chunks << FadeShift); }
 };
 

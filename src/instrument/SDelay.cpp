@@ -81,7 +81,11 @@ void AM_SDelay::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
     const Parameters& p = entry.getParameters<Parameters>();
     State& state = entry.getState<State>();
     const int frames = numChunks * k_FramesPerChunk;
-    state.ramps.start(p.mix / 100, frames, entry); // the write head, which goes on with them, has no switch
+    // The write head goes on with these. It has no switch of its own.
+    if (!state.ramps.isRunning)
+        state.dryLoss = entry.getFadeCounter() > 0 ? 0 : p.mix / 100;
+    state.ramps.start(p.mix / 100, frames, entry);
+    state.share = entry.getShareAfter(numChunks);
     for (int side = 0; side < 2; side++) {
         const float* line = state.lines + side * state.length;
         ReadHead& head = state.heads[side];
@@ -128,6 +132,9 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
     const int frames = numChunks * k_FramesPerChunk;
     const VF mixStep(state.ramps.start(p.mix / 100, frames, entry));
     VF mix = VF(state.ramps.mix) + mixStep * VF(1, 2, 3, 4);
+    const float lastDryLoss = p.mix / 100 * state.share;
+    const VF dryLossStep((lastDryLoss - state.dryLoss) / frames);
+    VF dryLoss = VF(state.dryLoss) + dryLossStep * VF(1, 2, 3, 4);
     VF input = VF(state.ramps.input) + VF(EffectRamps::inputStep) * VF(0, 1, 2, 3);
     for (int frame = 0; frame < frames; frame += 4) {
         // Back to 1 within seconds, down at once while the lines run hot
@@ -146,15 +153,17 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
         state.write += 4;
         if (state.write >= state.length)
             state.write = 0;
-        vf_store(left + frame, vl * (vf_one - mix) + dl * mix);
-        vf_store(right + frame, vr * (vf_one - mix) + dr * mix);
+        vf_store(left + frame, vl * (vf_one - dryLoss) + dl * mix);
+        vf_store(right + frame, vr * (vf_one - dryLoss) + dr * mix);
         mix += vf_four * mixStep;
+        dryLoss += vf_four * dryLossStep;
         input += VF(4 * EffectRamps::inputStep);
 
         const VF squares = l * l + r * r;
         state.level = (std::sqrt((squares[0] + squares[1] + squares[2] + squares[3]) / 6) * 1.33f + state.level) / 2;
     }
     state.ramps.mix = p.mix / 100;
+    state.dryLoss = lastDryLoss;
     state.ramps.input = std::min(input[0], 1.0f);
     stored = state;
     p.led = state.gain < 0.25f ? 10 : state.gain < 0.75f ? 9 : 8 * state.level;

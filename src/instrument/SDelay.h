@@ -48,6 +48,8 @@ private:
         int32_t write;
         ReadHead heads[2];
         EffectRamps ramps;
+        float share;   // of the delay that is heard, 0 while it is off
+        float dryLoss; // what the mix takes of the dry sound, where the last call ended
         Blocker left, right;
         float level; // of what goes into the lines
         float gain;  // falls while the level is above 1

@@ -195,6 +195,16 @@ BOOST_AUTO_TEST_CASE(of_the_delay_stay_near_full_scale) {
         }
 }
 
+BOOST_AUTO_TEST_CASE(leave_the_dry_sound_whole_when_switched_off) {
+    for (const char* module : {"Chrs", "Dly1"}) {
+        Effects effects;
+        effects.set(module, "Mix", 100);
+        effects.set("main", (std::string("#") + module).c_str(), 0);
+        effects.hum(second);
+        BOOST_TEST(getPeak(effects.hum(second)) == 0.5f, boost::test_tools::tolerance(0.001f));
+    }
+}
+
 /// While a low tone sounds, whatever is turned or switched.
 BOOST_AUTO_TEST_CASE(never_click) {
     const struct {
@@ -210,6 +220,7 @@ BOOST_AUTO_TEST_CASE(never_click) {
         {"sync", "Dly1", [](Effects& e, int call) { e.set("Dly1", "SncL", call < 100 ? 4 : 3); }},
         {"chorus on", "Chrs", [](Effects& e, int call) { e.set("main", "#Chrs", call >= 100); }},
         {"delay on", "Dly1", [](Effects& e, int call) { e.set("main", "#Dly1", call >= 100); }},
+        {"delay off", "Dly1", [](Effects& e, int call) { e.set("main", "#Dly1", call < 100); }},
     };
     for (const auto& [name, module, act] : cases) {
         Effects effects;
