@@ -16,7 +16,7 @@ class AM_EngineServices;
 /// The description of one modulation output.
 struct AM_ModSourceRecord {
     char name[24];
-    int32_t flags; // AM_SourceClass, with the "secondary" and "preferred" ones of AM_ParamFlag
+    int32_t flags; // AM_Source_..., with the "secondary" and "preferred" ones of AM_ParamFlag
     int32_t valueCount;
 
     void set(const char* text, int32_t newFlags); // cuts the name, one value

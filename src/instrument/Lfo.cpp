@@ -132,7 +132,9 @@ void AM_Lfo::getModulationOutputName(int output, AM_ModSourceRecord& record) {
         return;
     }
     AM_AudioObject::getModulationOutputName(output, record);
-    record.flags = AM_Source_Lfo | AM_Source_Bipolar | (perVoice ? AM_ParamFlag_PreferredDefault : 0);
+    record.flags = AM_Source_Lfo | AM_Source_Bipolar;
+    if (perVoice)
+        record.flags |= AM_ParamFlag_PreferredDefault;
 }
 
 void AM_Lfo::receiveMessage(AM_Object* sender, int message, int value, void* data) {

@@ -43,20 +43,18 @@ enum AM_ParamFlag : uint32_t {
     AM_ParamFlag_ListStyle = 0x80000000,
 };
 
-/// Classes of modulation sources. A selector starts at the first source of its class.
-enum AM_SourceClass : uint32_t {
-    AM_Source_Bipolar = 0x1, // beside the class
-    AM_Source_Gate = 0x10000,
-    AM_Source_KeyFollow = 0x20000,
-    AM_Source_Velocity = 0x30000,
-    AM_Source_Pressure = 0x40000,
-    AM_Source_PitchWheel = 0x50000,
-    AM_Source_ModWheel = 0x60000,
-    AM_Source_Controller = 0x70000,
-    AM_Source_Lfo = 0x80000,
-    AM_Source_Envelope = 0x90000,
-    AM_Source_Other = 0xA0000,
-};
+// Classes of modulation sources, for the same flags. A selector starts at the first source of its class.
+constexpr uint32_t AM_Source_Bipolar = 0x1; // beside the class
+constexpr uint32_t AM_Source_Gate = 0x10000;
+constexpr uint32_t AM_Source_KeyFollow = 0x20000;
+constexpr uint32_t AM_Source_Velocity = 0x30000;
+constexpr uint32_t AM_Source_Pressure = 0x40000;
+constexpr uint32_t AM_Source_PitchWheel = 0x50000;
+constexpr uint32_t AM_Source_ModWheel = 0x60000;
+constexpr uint32_t AM_Source_Controller = 0x70000;
+constexpr uint32_t AM_Source_Lfo = 0x80000;
+constexpr uint32_t AM_Source_Envelope = 0x90000;
+constexpr uint32_t AM_Source_Other = 0xA0000;
 
 /// One parameter as the whole program knows it. Copied as a whole, so it stays plain.
 struct AM_ParamInfo {
