@@ -104,6 +104,8 @@ bool AM_AudioMan::prepareCleanStart() {
     latencyReportRequested = true;
     debugLog("AM_AudioMan::reset()");
     const std::lock_guard guard(instanceLock);
+    if (mainCircuit)
+        outputGain = mainCircuit->getOutputPercent() * 0.01f;
     if (resetCount++ > 0 && preparedSampleRate == context->sampleRate)
         return false;
     preparedSampleRate = context->sampleRate;
@@ -112,7 +114,6 @@ bool AM_AudioMan::prepareCleanStart() {
     if (mainCircuit) {
         std::fill_n(context->secondBus, 2 * k_FramesPerSubBlock, 0.f);
         mainCircuit->prepareAll();
-        outputGain = mainCircuit->getOutputPercent() * 0.01f;
     }
     return true;
 }
