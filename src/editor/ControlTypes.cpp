@@ -29,6 +29,12 @@
 #include "editor/controls/SnapshotDial.h"
 #include "editor/controls/XY.h"
 #include "editor/core/ViewMan.h"
+#include "editor/editors/EQView.h"
+#include "editor/editors/GenericEQ_View.h"
+#include "editor/editors/GenericStep.h"
+#include "editor/editors/MultiOrder.h"
+#include "editor/editors/MultiStage.h"
+#include "editor/editors/Multipoint.h"
 #include "editor/graphics/DialShapes.h"
 #include "editor/graphics/PanelShapes.h"
 #include "editor/panels/Draggable.h"
@@ -74,6 +80,13 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_Rec_Knob::typeInfo,
     &AM_View_Scale4::typeInfo,
     &AM_View_SnapshotDial::typeInfo,
+    &AM_View_GenericStep::typeInfo,
+    &AM_View_MultiStage::typeInfo,
+    &AM_View_Multipoint::typeInfo,
+    &AM_View_MultiOrder::typeInfo,
+    &AM_View_EQView::typeInfo,
+    &AM_View_EQ6_View::typeInfo,
+    &AM_View_GenericEQ_View::typeInfo,
     &AM_View_PresetManager::typeInfo,
     &AM_View_PresetSelector::typeInfo,
     &AM_View_PresetSaver::typeInfo,

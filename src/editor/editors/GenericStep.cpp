@@ -1,0 +1,373 @@
+#include "editor/editors/GenericStep.h"
+
+#include "bridge/ViewInterface.h"
+#include "editor/core/ControlMenu.h"
+#include "editor/core/ViewMan.h"
+#include "editor/editors/DataBlock.h"
+#include "editor/editors/Limits.h"
+#include "foundation/Format.h"
+#include "model/ParamInfo.h"
+#include "platform/Input.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int blockKinds[] = {AM_Param_Data}, meterKinds[] = {AM_Param_Meter}, numberKinds[] = {AM_Param_Integer};
+constexpr AM_ControlPortDescriptor portTable[] = {{0, "Steps", blockKinds},     {1, "Meter", meterKinds},
+                                                  {2, "NumSteps", numberKinds}, {3, "StepMode", numberKinds},
+                                                  {4, "WaveMode", meterKinds},  {5, "WaveVal", meterKinds}};
+enum { k_Steps, k_Meter, k_NumSteps, k_StepMode, k_WaveMode, k_WaveVal };
+constexpr const char* colourSlots[] = {"Background", "Border", "Dot", "Line", "Text", "SelectDot", "Meter"};
+constexpr const char* graphicSlots[] = {"Background"};
+
+SharedClipboard<StepPattern::Values> stepClipboard;
+
+} // namespace
+
+const AM_ControlTypeInfo AM_View_GenericStep::typeInfo = {"GenericStep", 132, 68, 0x1700,
+                                                          createControlOf<AM_View_GenericStep>};
+
+AM_View_GenericStep::AM_View_GenericStep(AM_ViewMan* viewMan, const AM_Rect& bounds)
+    : AM_ViewControl(viewMan, bounds), tools(viewMan->share<Tools>()) {
+    setNumberedName("GenericStep");
+    setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
+    tools->draw = StepDraw::Erase;
+    for (float& value : pattern.values)
+        value = 2 * tools->random() - 1;
+}
+
+// --- Parameters
+
+void AM_View_GenericStep::connectParameterPort(int port, const AM_ParamInfo* parameter) {
+    if (port == k_Steps && !canHoldBlock(getName(), parameter, sizeof pattern.values))
+        return;
+    AM_ViewControl::connectParameterPort(port, parameter);
+    const AM_ParamInfo *const steps = getParamInfo(k_Steps), *const number = getParamInfo(k_NumSteps);
+    isCountMapped = number && number->maxValue > 16 && number->maxValue < 32;
+    if (number && port == k_NumSteps)
+        setParameterValue(k_NumSteps, getInterface().getParameterValue(number->ParamID));
+    else if (steps && !number)
+        pattern.setCount(steps->capacity() / static_cast<int>(sizeof(float)));
+}
+
+void AM_View_GenericStep::setParameterValue(int port, const AM_ParameterValue& value) {
+    const int number = truncate(value.number());
+    if (port == k_Steps) {
+        readBlock(pattern.values, value);
+        pattern.limitValues();
+    } else if (port == k_NumSteps)
+        pattern.setCount(isCountMapped ? StepPattern::getMappedCount(number) : number);
+    else if (port == k_StepMode)
+        stepMode = number;
+    AM_ViewControl::setParameterValue(port, value);
+}
+
+void AM_View_GenericStep::sendSteps() {
+    setPortValue(k_Steps, makeBlock(pattern.values, getParamInfo(k_Steps)));
+}
+
+void AM_View_GenericStep::sendParameterValue(int port, const AM_ParameterValue& value) {
+    const AM_ParamInfo* const parameter = getParamInfo(port);
+    if (port != k_Steps || !parameter)
+        return AM_ViewControl::sendParameterValue(port, value);
+    getViewMan()->setParameter(*parameter, value);
+    const int step = std::clamp(last.step, 0, pattern.getCount() - 1);
+    const AM_ObjectNameRecord* const module = getInterface().getModule(parameter->moduleIndex);
+    getViewMan()->showInfo(0, 1, module ? module->longName : "", "Step Value",
+                           AM_STD::formatText("#%d=%.2f", step + 1, pattern.values[static_cast<size_t>(step)] * 100));
+}
+
+void AM_View_GenericStep::timer() {
+    if (!isVisible())
+        return;
+    const auto read = [&](int port) { return getInterface().getParameterValue(getParamInfo(port)->ParamID).number(); };
+    const auto update = [&](auto& member, auto value) {
+        if (member != value) {
+            member = value;
+            redraw();
+        }
+    };
+    update(showsSteps, !getParamInfo(k_WaveMode) || truncate(read(k_WaveMode)) != 0);
+    const AM_ParamInfo* const meter = getParamInfo(k_Meter);
+    if (showsSteps) {
+        const float value = meter ? read(k_Meter) : -1;
+        update(meterStep, truncate(meter && value > meter->maxValue ? meter->minValue : value));
+        if (getParamInfo(k_Steps))
+            return;
+    }
+    if (meter && std::fabs(wavePosition - read(k_Meter)) > 0.002f)
+        update(wavePosition, read(k_Meter));
+    if (getParamInfo(k_WaveVal))
+        waveValue = read(k_WaveVal);
+}
+
+// --- Steps and points
+
+/// Whole units, as long as there is one for each step.
+float AM_View_GenericStep::getStepWidth() const {
+    const float exact = getGraph().width / static_cast<float>(pattern.getCount());
+    return exact >= 1 ? std::trunc(exact) : std::max(exact, 0.001f);
+}
+
+AM_Point AM_View_GenericStep::stepToPoint(int step) const {
+    const AM_Rect graph = getGraph();
+    const float value = pattern.values[static_cast<size_t>(std::clamp(step, 0, StepPattern::k_MaxSteps - 1))];
+    return {graph.x + static_cast<float>(step) * getStepWidth(), graph.getCentre().y - graph.height / 2 * value};
+}
+
+StepPoint AM_View_GenericStep::pointToStep(AM_Point point) const {
+    const AM_Rect graph = getGraph();
+    return {truncate((point.x - graph.x) / getStepWidth()),
+            limit((graph.getCentre().y - point.y) / std::max(graph.height / 2, 0.5f), -1e6f, 1e6f)};
+}
+
+AM_Point AM_View_GenericStep::centred(AM_Point point) const {
+    return stepMode == Lines ? AM_Point{point.x + getStepWidth() / 2, point.y} : point;
+}
+
+// --- The mouse
+
+/// A thin bar that is played can be caught beside it, too.
+bool AM_View_GenericStep::isNearMeterStep(StepPoint point) const {
+    if (!pattern.isVisible(meterStep))
+        return false;
+    const float value = pattern.values[static_cast<size_t>(meterStep)];
+    return getStepWidth() < 6 ? std::abs(point.step - meterStep) < 5 && std::fabs(point.value - value) < 0.5f
+                              : point.step == meterStep;
+}
+
+bool AM_View_GenericStep::mouseDown(AM_Point point, int modifiers) {
+    if (!showsSteps || !getParamInfo(k_Steps))
+        return false;
+    if (modifiers & platform::ModifierSecondary)
+        return showMenu(point);
+    grabbedStep = -1;
+    press = last = pointToStep(centred(point));
+
+    if (modifiers & platform::ModifierShift) {
+        dragMode = Drag::Select;
+        if (!pattern.isSelectionActive)
+            pattern.selectOnly(press.step);
+        else if (pattern.isSelected(press.step)) {
+            pattern.selectRange(press.step, press.step, false);
+            dragMode = Drag::Deselect;
+        }
+        redraw();
+        return true;
+    }
+    pattern.backUp();
+    if (modifiers & (platform::ModifierControl | platform::ModifierAlt)) {
+        dragMode = modifiers & platform::ModifierControl ? Drag::Line : Drag::Alter;
+        return true;
+    }
+    dragMode = Drag::Draw;
+    if (stepMode == Bars && isNearMeterStep(press))
+        last.step = grabbedStep = meterStep;
+    if (pattern.isSelectionActive && !pattern.isSelected(last.step)) {
+        isClickPending = true;
+        return true;
+    }
+    const float value = limit(last.value, -1, 1);
+    if (pattern.isVisible(last.step) && pattern.values[static_cast<size_t>(last.step)] != value) {
+        pattern.set(last.step, value);
+        sendSteps();
+    }
+    return true;
+}
+
+void AM_View_GenericStep::mouseDrag(AM_Point point) {
+    StepPoint now = pointToStep(point);
+    if (now.step != press.step)
+        isClickPending = false;
+    if (dragMode == Drag::Draw) {
+        now = pointToStep(centred(point));
+        if (grabbedStep >= 0)
+            now.step = grabbedStep;
+        pattern.drawTo(last, now);
+    } else {
+        now.step = std::clamp(now.step, 0, pattern.getCount() - 1);
+        if (dragMode == Drag::Line)
+            pattern.drawLine(press, now);
+        else if (dragMode == Drag::Alter)
+            pattern.alter(tools->draw, press, now);
+        else
+            pattern.selectRange(press.step, now.step, dragMode == Drag::Select);
+    }
+    last = now;
+    pattern.limitValues();
+    if (dragMode != Drag::Select && dragMode != Drag::Deselect)
+        pattern.restoreUnselectedSteps();
+    sendSteps();
+}
+
+void AM_View_GenericStep::mouseUp(AM_Point point) {
+    if (dragMode == Drag::Deselect)
+        pattern.isSelectionActive =
+            std::find(pattern.selected.begin(), pattern.selected.end(), true) != pattern.selected.end();
+    mouseDrag(point);
+    if (isClickPending && pointToStep(point).step == press.step)
+        pattern.isSelectionActive = false;
+    dragMode = Drag::Draw;
+    isClickPending = false;
+    redraw();
+}
+
+// --- Menus
+
+namespace {
+
+enum StepCommand {
+    k_Copy = 1,
+    k_Paste = 2,
+    k_Randomise = 10,
+    k_Soften,
+    k_Normalise,
+    k_Straighten,
+    k_Reset,
+    k_Reverse,
+    k_Invert,
+    k_MakeUnipolar,
+    k_FirstQuantise = 20,
+    k_FirstShape = 50,
+    k_FirstDraw = 60,
+    k_Deselect = 70,
+    k_InvertSelection,
+    k_ShiftLeft,
+    k_ShiftRight,
+    k_FirstEvery,
+    k_FirstCount = 100
+};
+
+constexpr int k_Quantisations[] = {4, 6, 8, 12, 16, 24};
+constexpr const char* k_Shapes[] = {"ramp", "triangle", "sine", "cosine", "root", "quadric"};
+constexpr const char* k_Draws[] = {"erase", "scale", "shift", "warp", "fine"};
+
+template <class Names> void addAll(ControlMenu& menu, const Names& names, int first, int subMenu) {
+    for (const char* const name : names)
+        menu.add(name, first++, subMenu);
+}
+
+} // namespace
+
+bool AM_View_GenericStep::showMenu(AM_Point point) {
+    ControlMenu menu(*this, point);
+    menu.add("copy", k_Copy);
+    if (stepClipboard.load())
+        menu.add("paste", k_Paste);
+    menu.addSeparator();
+    addAll(menu, k_Shapes, k_FirstShape, menu.addSubMenu("shapes"));
+    menu.addSeparator();
+    const int draws = menu.addSubMenu("alt-draw");
+    for (int i = 0; i < static_cast<int>(std::size(k_Draws)); ++i)
+        menu.addCheck(k_Draws[i], k_FirstDraw + i, i == static_cast<int>(tools->draw), draws);
+    const int selection = menu.addSubMenu("selection");
+    if (pattern.isSelectionActive)
+        addAll(menu, std::to_array({"deselect", "invert", "shift left", "shift right"}), k_Deselect, selection);
+    addAll(menu, std::to_array({"select every 2nd", "select every 3rd", "select every 4th"}), k_FirstEvery, selection);
+
+    constexpr struct {
+        const char* text;
+        StepCommand command;
+    } changes[] = {{"reverse", k_Reverse},       {"invert", k_Invert},       {"randomize", k_Randomise},
+                   {"soften", k_Soften},         {"normalize", k_Normalise}, {"make unipolar", k_MakeUnipolar},
+                   {"straighten", k_Straighten}, {"reset", k_Reset}};
+    for (const auto& change : changes)
+        menu.add(change.text, change.command);
+    menu.addSeparator();
+    for (int i = 0; i < static_cast<int>(std::size(k_Quantisations)); ++i)
+        menu.add("Quantise " + std::to_string(k_Quantisations[i]), k_FirstQuantise + i);
+    if (isCountMapped) {
+        menu.addSeparator();
+        for (int i = 0; i < StepPattern::k_NumMappedCounts; ++i)
+            menu.add(std::to_string(StepPattern::getMappedCount(i)), k_FirstCount + i);
+    }
+    menu.addSeparator();
+    collectPortParameters(0);
+    return menu.show();
+}
+
+bool AM_View_GenericStep::buildContextMenu(AM_Point point, bool open) {
+    ControlMenu menu(*this, point, open);
+    AM_ViewControl::buildContextMenu(point, false);
+    return menu.show();
+}
+
+bool AM_View_GenericStep::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (ControlMenu::getKind(*item) != ControlMenu::own || (code != k_PlayMenu && code != k_EditMenu))
+        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+    pattern.backUp();
+    if (code == k_PlayMenu && runCommand(ControlMenu::getIndex(*item)))
+        sendSteps();
+    redraw();
+    return true;
+}
+
+bool AM_View_GenericStep::runCommand(int command) {
+    const auto isIn = [command](int first, size_t count) {
+        return command >= first && command < first + static_cast<int>(count);
+    };
+    if (isIn(k_FirstQuantise, std::size(k_Quantisations)))
+        pattern.quantise(k_Quantisations[command - k_FirstQuantise]);
+    else if (isIn(k_FirstShape, std::size(k_Shapes)))
+        pattern.fill(static_cast<StepPattern::Shape>(command - k_FirstShape));
+    else if (isIn(k_FirstDraw, std::size(k_Draws))) {
+        tools->draw = static_cast<StepDraw>(command - k_FirstDraw);
+        return false;
+    } else if (isIn(k_FirstEvery, 3)) {
+        pattern.selectEvery(command - k_FirstEvery + 2);
+        return false;
+    } else if (isIn(k_FirstCount, StepPattern::k_NumMappedCounts)) {
+        if (getParamInfo(k_NumSteps))
+            setPortValue(k_NumSteps, static_cast<float>(command - k_FirstCount));
+        return false;
+    } else
+        switch (command) {
+        case k_Copy:
+            stepClipboard.store(pattern.getVisible());
+            return false;
+        case k_Paste:
+            pattern.values = stepClipboard.load().value_or(pattern.values);
+            break;
+        case k_Randomise:
+            pattern.randomise([this] { return tools->random(); });
+            break;
+        case k_Soften:
+            pattern.soften();
+            break;
+        case k_Normalise:
+            pattern.normalise();
+            break;
+        case k_Straighten:
+            pattern.straighten();
+            break;
+        case k_Reset:
+            pattern.reset();
+            break;
+        case k_Reverse:
+            pattern.reverse();
+            break;
+        case k_Invert:
+            pattern.invert();
+            break;
+        case k_MakeUnipolar:
+            pattern.makeUnipolar();
+            break;
+        case k_Deselect:
+            pattern.deselect();
+            return false;
+        case k_InvertSelection:
+            pattern.invertSelection();
+            return false;
+        case k_ShiftLeft:
+        case k_ShiftRight:
+            pattern.shiftSelection(command == k_ShiftLeft);
+            return false;
+        default:
+            return false;
+        }
+    return true;
+}

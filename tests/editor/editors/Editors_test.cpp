@@ -1,0 +1,255 @@
+#include "editor/core/Menu.h"
+#include "editor/editors/GenericEQ_View.h"
+#include "editor/editors/GenericStep.h"
+#include "editor/editors/MultiOrder.h"
+#include "editor/editors/MultiStage.h"
+#include "editor/editors/Multipoint.h"
+#include "editors/EditorsModule.h"
+#include "support/ControlTables.h"
+
+#include <boost/test/unit_test.hpp>
+#include <cstring>
+#include <limits>
+
+static const ControlType k_Types[] = {
+    {"GenericStep"}, {"MultiStage"}, {"MultiPoint"},    {"MultiOrder", {"clientmultipoint"}},
+    {"EQView"},      {"EQ6_View"},   {"GenericEQ_View"}};
+
+static void addEditors(Quillane_AudioMan& engine) {
+    engine.addToMainLoop(new EditorsModule(&engine));
+}
+
+static constexpr const char* k_Colours =
+    "COLOUR name='back' RGBA='202428FF'\nCOLOUR name='line' RGBA='E0A040FF'\nCOLOUR name='dot' RGBA='60C0FFFF'\n"
+    "COLOUR name='grid' RGBA='50565CFF'\nCOLOUR name='region' RGBA='E0A04060'\n";
+
+/// One editor of 240 x 120 units at (20, 20), with the module's parameters.
+struct EditorsFixture : EditorFixture {
+    EditorsFixture()
+        : EditorFixture(std::string(k_Colours) + std::string(k_EmptySkin), getEditorTypes(), 0, addEditors) {}
+
+    template <class Control>
+    Control& show(const std::string& type, const std::vector<std::pair<const char*, const char*>>& ports) {
+        std::string lines = "CONTROL type='" + type + "' name='E' bounds='20 20 240 120' parent='Skin' layerMask='1'\n";
+        for (const auto& [port, parameter] : ports)
+            lines +=
+                "PARAMETER control='E' port='" + std::string(port) + "' module='Edit' parameter='" + parameter + "'\n";
+        const auto colours = {"back", "grid",   "dot",  "line", "grid", "line", "dot",
+                              "line", "region", "grid", "line", "dot",  "grid"};
+        int slot = 0;
+        for (const char* const colour : colours)
+            lines += "PROPERTY control='E' name='colours' id='" + std::to_string(slot++) + "' value='" + colour + "'\n";
+        addSkin(lines);
+        tick(2);
+        takeHostLog();
+        return find<Control>("E");
+    }
+    template <class Record> Record read(const char* parameterName) {
+        const auto record = interface().getParameterValue(parameter(parameterName).ParamID).template record<Record>();
+        return record.value();
+    }
+    template <class Record> void write(const char* parameterName, const Record& record) {
+        interface().view_setParameter(parameter(parameterName).ParamID, AM_ParameterValue(&record, sizeof record));
+        tick();
+    }
+    /// Chooses the entry with this text from the menu that is open.
+    void choose(int command) {
+        AM_MenuItem item;
+        item.command = command << 16 | 5;
+        viewMan().dispatchMenuCommand(&find("E"), {}, k_PlayMenu, 1, item);
+    }
+};
+
+BOOST_AUTO_TEST_CASE(hostile_skins) {
+    EditorFixture editor(k_EmptySkin);
+    checkHostileSkins(editor, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(skins_written_and_read) {
+    EditorFixture editor(k_EmptySkin);
+    checkRoundTrips(editor, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(gestures) {
+    // A press on the handle of the first band, which is made to lie in the control's middle
+    static const GestureRow rows[] = {
+        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "menu", 50, 0, 1},
+        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "wheel 3", 50, 0, 0},
+        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "drag 4 0", 62, 1, 1},
+        {"EQView", "Freq LowShelf", "VCF0:Res", "", 50, "drag 4 0", 50, 0, 1}, // no handle without its graphic
+        {"MultiPoint", "Select", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 1},
+        {"MultiStage", "Phase1", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 0},
+    };
+    EditorFixture editor(k_EmptySkin);
+    checkGestures(editor, rows);
+}
+
+BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
+    auto& control =
+        show<AM_View_GenericStep>("GenericStep", {{"Steps", "Steps"}, {"NumSteps", "Count"}, {"StepMode", "Style"}});
+    set("Edit:Count", 11);
+    tick();
+    BOOST_TEST(control.getPattern().getCount() == 16);
+    const AM_Point from{control.stepToPoint(2).x + 3, 50}, to{control.stepToPoint(9).x + 3, 110};
+    drag(from, to.x - from.x, to.y - from.y, 0, 2);
+    const auto steps = read<StepPattern::Values>("Edit:Steps");
+    for (int i = 3; i < 10; ++i)
+        BOOST_TEST(steps[static_cast<size_t>(i)] < steps[static_cast<size_t>(i - 1)]);
+    BOOST_TEST((steps[1] == 0 && steps[10] == 0));
+    BOOST_TEST(countUndoSteps() == 1);
+    viewMan().undo();
+    BOOST_TEST(read<StepPattern::Values>("Edit:Steps")[5] == 0);
+    BOOST_TEST(control.getPattern().values[5] == 0);
+    viewMan().redo();
+
+    choose(53); // cosine
+    BOOST_TEST(std::fabs(read<StepPattern::Values>("Edit:Steps")[8] - 1) < 0.001f);
+    BOOST_TEST(countUndoSteps() == 2);
+    BOOST_TEST(!control.getPattern().isSelectionActive);
+    click(from, platform::ModifierShift); // the first one on a new editor selects nothing
+    BOOST_TEST(!control.getPattern().isSelectionActive);
+    click(from, platform::ModifierShift);
+    BOOST_TEST(control.getPattern().isSelectionActive);
+    set("Edit:Count", 17); // 128 steps on 230 units
+    tick();
+    BOOST_TEST(control.getPattern().getCount() == 128);
+    tick();
+}
+
+BOOST_FIXTURE_TEST_CASE(step_lists_have_many_sizes, EditorsFixture) {
+    auto& control = show<AM_View_GenericStep>("GenericStep", {{"Steps", "Few"}});
+    BOOST_TEST(control.getPattern().getCount() == 4);
+    click(AM_Point{control.stepToPoint(3).x + 5, 25});
+    BOOST_TEST((read<std::array<float, 4>>("Edit:Few")[3] > 0.9f));
+    control.connectParameterPort(0, nullptr);
+    AM_ParamInfo large = parameter("Edit:Steps");
+    large.maxValue = 1024;
+    control.connectParameterPort(0, &large);
+    BOOST_TEST(!control.getParamInfo(0));
+}
+
+BOOST_FIXTURE_TEST_CASE(stages_are_moved_inserted_and_removed, EditorsFixture) {
+    auto& control = show<AM_View_MultiStage>("MultiStage", {{"MSEG1", "Env"}, {"Phase1", "Play"}});
+    const auto getPoint = [&](int index) {
+        const StageEnvelope::Point& point = control.getEnvelope().points[index];
+        return control.toScreen(point.time, point.level);
+    };
+    drag(getPoint(5), 0, -40);
+    const StageEnvelope moved = read<StageEnvelope>("Edit:Env");
+    BOOST_TEST((moved.points[5].level > 0.4f && moved.points[5].time == 5));
+    BOOST_TEST(countUndoSteps() == 1);
+
+    press({getPoint(7).x + 5, 60}, platform::ModifierAlt);
+    release();
+    BOOST_TEST(read<StageEnvelope>("Edit:Env").numSegments == 17);
+    click(getPoint(3), platform::ModifierAlt);
+    BOOST_TEST(read<StageEnvelope>("Edit:Env").numSegments == 16);
+    choose(20 | 4 << 8); // snap to quarters
+    BOOST_TEST(read<StageEnvelope>("Edit:Env").getUnitSnap() == 4);
+    drag(getPoint(16), -8, 0);
+    const float time = read<StageEnvelope>("Edit:Env").points[16].time;
+    BOOST_TEST((time < 16 && time * 4 == std::trunc(time * 4)), time);
+    doubleClick(AM_Point{100, 40});
+    tick(2);
+}
+
+/// Presets can hold anything: it is shown somehow, and a press changes nothing that isn't there.
+BOOST_FIXTURE_TEST_CASE(damaged_records_are_harmless, EditorsFixture) {
+    auto& control = show<AM_View_MultiStage>("MultiStage", {{"MSEG1", "Env"}});
+    for (const int number : {-1, 33, 2000000000, std::numeric_limits<int>::min()}) {
+        StageEnvelope envelope;
+        envelope.numSegments = envelope.loopStart = envelope.loopEnd = envelope.modeWord = number;
+        write("Edit:Env", envelope);
+        for (const int modifiers : {0, 1, 2, 4, 8})
+            BOOST_TEST(!press({60, 80}, modifiers));
+        choose(30);
+        choose(12);
+        const StageEnvelope after = read<StageEnvelope>("Edit:Env");
+        BOOST_TEST(std::memcmp(&after, &envelope, sizeof after) == 0);
+    }
+    StageEnvelope loop;
+    loop.loopStart = -70000;
+    loop.loopEnd = 70000;
+    for (StageEnvelope::Point& point : loop.points)
+        point.time = std::numeric_limits<float>::quiet_NaN();
+    write("Edit:Env", loop);
+    for (const float x : {25.f, 60.f, 250.f})
+        drag(AM_Point{x, 25}, 30, 0);
+    doubleClick(AM_Point{100, 60});
+    BOOST_TEST(control.getEnvelope().isValid());
+}
+
+BOOST_FIXTURE_TEST_CASE(waves_and_their_thumbnails, EditorsFixture) {
+    auto& control = show<AM_View_Multipoint>(
+        "MultiPoint", {{"Curve", "Curve"}, {"Wavetables", "Waves"}, {"Select", "Select"}, {"Mode", "Mode"}});
+    addSkin("CONTROL type='MultiOrder' name='O' bounds='20 150 200 16' parent='Skin' layerMask='1'\n"
+            "PROPERTY control='O' name='clientmultipoint' id='1' value='E'\n");
+    auto& order = find<AM_View_MultiOrder>("O");
+    tick(60);
+    BOOST_TEST(std::fabs(order.getThumbnailRect(0).x - 23.5f) < 0.01f);
+    BOOST_TEST(std::fabs(order.getThumbnailRect(15).x - 205.375f) < 0.01f);
+    const auto getThumbnail = [&](int wave) { return order.getThumbnailRect(wave).getCentre(); };
+
+    click(getThumbnail(3));
+    BOOST_TEST((control.getCurrentWave() == 3 && get("Edit:Select") == 3));
+    const auto& points = control.getWaves().points;
+    const AM_Point handle{25 + 0.5f * 230, 80}; // of point 2
+    drag(handle, 0, -55);
+    BOOST_TEST(read<WavePointBlock>("Edit:Curve").levels[3][2] == -1);
+    BOOST_TEST(points.levels[4][2] == 0);
+    BOOST_TEST(countUndoSteps() == 2);
+
+    click(getThumbnail(7), platform::ModifierAlt); // blends 4 to 6
+    BOOST_TEST(points.levels[5][2] == -0.5f);
+    BOOST_TEST((order.getHighlight() == 3 && control.getCurrentWave() == 7));
+    tick(30);
+    BOOST_TEST(order.getHighlight() == 7);
+
+    click(getThumbnail(3));
+    const AM_Point from = getThumbnail(3);
+    drag(from, getThumbnail(6).x - from.x, 0, platform::ModifierControl); // 3 becomes 6
+    BOOST_TEST((points.levels[6][2] == -1 && control.getCurrentWave() == 6));
+    click(from, platform::ModifierControl); // and a click moves nothing
+    BOOST_TEST(points.levels[6][2] == -1);
+
+    set("Edit:Mode", 2);
+    tick();
+    drag(AM_Point{40, 40}, 60, 60);
+    const WaveSampleRow drawn = read<WaveSampleBlock>("Edit:Waves")[static_cast<size_t>(control.getCurrentWave())];
+    BOOST_TEST((drawn[12] > 0 && drawn[38] < 0 && drawn[60] == 0));
+    tick(2);
+    for (const float position : {14.6f, 15.f, 0.f}) {
+        set("Edit:Select", position);
+        tick(2);
+    }
+    viewMan().findControl("E")->receiveMessage(nullptr, AM_Message_AnnounceDisposed, 0, nullptr);
+}
+
+BOOST_FIXTURE_TEST_CASE(equaliser_modes_and_handles, EditorsFixture) {
+    auto& control = show<AM_View_GenericEQ_View>("GenericEQ_View", {{"Freq band2", "Freq"},
+                                                                    {"Gain band2", "Gain"},
+                                                                    {"Q band2", "Q"},
+                                                                    {"Output Gain", "Out"},
+                                                                    {"Freq band2 M", "FreqM"},
+                                                                    {"EQ Mode", "EQ"}});
+    BOOST_TEST(control.getNumBands() == 4);
+    set("Edit:EQ", 1);
+    tick(2);
+    BOOST_TEST(control.getNumBands() == 6);
+    set("Edit:Freq", 50);
+    tick();
+    const AM_Rect& bounds = control.getBounds();
+    const float scaleX = bounds.width / 221, scaleY = bounds.height / 117;
+    const AM_Point handle{bounds.x + 10 * scaleX + 100 * scaleX, bounds.getCentre().y};
+    drag(handle, 20 * scaleX, -20 * scaleY);
+    BOOST_TEST(std::fabs(get("Edit:Freq") - 60) < 0.1f);
+    BOOST_TEST(std::fabs(get("Edit:Gain") - 10) < 0.5f);
+    choose(1);
+    choose(3);
+    BOOST_TEST(get("Edit:Freq") == 0);
+    choose(2);
+    BOOST_TEST(std::fabs(get("Edit:Freq") - 60) < 0.1f);
+    choose(4 + 2);
+    BOOST_TEST((control.getNumBands() == 4 && get("Edit:EQ") == 2));
+    tick(2);
+}
