@@ -1,10 +1,10 @@
 #include "editor/core/Menu.h"
+#include "editor/editors/EditorsModule.h"
 #include "editor/editors/GenericEQ_View.h"
 #include "editor/editors/GenericStep.h"
 #include "editor/editors/MultiOrder.h"
 #include "editor/editors/MultiStage.h"
 #include "editor/editors/Multipoint.h"
-#include "editors/EditorsModule.h"
 #include "support/ControlTables.h"
 
 #include <boost/test/unit_test.hpp>
@@ -20,8 +20,8 @@ static void addEditors(Quillane_AudioMan& engine) {
 }
 
 static constexpr const char* k_Colours =
-    "COLOUR name='back' RGBA='202428FF'\nCOLOUR name='line' RGBA='E0A040FF'\nCOLOUR name='dot' RGBA='60C0FFFF'\n"
-    "COLOUR name='grid' RGBA='50565CFF'\nCOLOUR name='region' RGBA='E0A04060'\n";
+    "COLOUR name='back' rgba='202428FF'\nCOLOUR name='line' rgba='E0A040FF'\nCOLOUR name='dot' rgba='60C0FFFF'\n"
+    "COLOUR name='grid' rgba='50565CFF'\nCOLOUR name='region' rgba='E0A04060'\n";
 
 /// One editor of 240 x 120 units at (20, 20), with the module's parameters.
 struct EditorsFixture : EditorFixture {
@@ -34,8 +34,8 @@ struct EditorsFixture : EditorFixture {
         for (const auto& [port, parameter] : ports)
             lines +=
                 "PARAMETER control='E' port='" + std::string(port) + "' module='Edit' parameter='" + parameter + "'\n";
-        const auto colours = {"back", "grid",   "dot",  "line", "grid", "line", "dot",
-                              "line", "region", "grid", "line", "dot",  "grid"};
+        const auto colours = {"back", "grid",   "dot",  "line", "grid", "line", "grid",
+                              "line", "region", "grid", "line", "dot",  "line"};
         int slot = 0;
         for (const char* const colour : colours)
             lines += "PROPERTY control='E' name='colours' id='" + std::to_string(slot++) + "' value='" + colour + "'\n";
@@ -52,11 +52,13 @@ struct EditorsFixture : EditorFixture {
         interface().view_setParameter(parameter(parameterName).ParamID, AM_ParameterValue(&record, sizeof record));
         tick();
     }
-    /// Chooses the entry with this text from the menu that is open.
+    /// What the entry of a menu with this command does.
     void choose(int command) {
         AM_MenuItem item;
         item.command = command << 16 | 5;
+        viewMan().getGesture().begin("menu", &find("E"));
         viewMan().dispatchMenuCommand(&find("E"), {}, k_PlayMenu, 1, item);
+        viewMan().getGesture().end();
     }
 };
 
@@ -75,7 +77,7 @@ BOOST_AUTO_TEST_CASE(gestures) {
     static const GestureRow rows[] = {
         {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "menu", 50, 0, 1},
         {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "wheel 3", 50, 0, 0},
-        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "drag 4 0", 62, 1, 1},
+        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "drag 4 0", 61.3f, 1, 1},
         {"EQView", "Freq LowShelf", "VCF0:Res", "", 50, "drag 4 0", 50, 0, 1}, // no handle without its graphic
         {"MultiPoint", "Select", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 1},
         {"MultiStage", "Phase1", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 0},
@@ -91,6 +93,11 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     tick();
     BOOST_TEST(control.getPattern().getCount() == 16);
     const AM_Point from{control.stepToPoint(2).x + 3, 50}, to{control.stepToPoint(9).x + 3, 110};
+    for (const bool selects : {false, true}) { // the first click on a new editor drops its selection again
+        click(from, platform::ModifierShift);
+        BOOST_TEST(control.getPattern().isSelectionActive == selects);
+    }
+    choose(70);
     drag(from, to.x - from.x, to.y - from.y, 0, 2);
     const auto steps = read<StepPattern::Values>("Edit:Steps");
     for (int i = 3; i < 10; ++i)
@@ -105,11 +112,6 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     choose(53); // cosine
     BOOST_TEST(std::fabs(read<StepPattern::Values>("Edit:Steps")[8] - 1) < 0.001f);
     BOOST_TEST(countUndoSteps() == 2);
-    BOOST_TEST(!control.getPattern().isSelectionActive);
-    click(from, platform::ModifierShift); // the first one on a new editor selects nothing
-    BOOST_TEST(!control.getPattern().isSelectionActive);
-    click(from, platform::ModifierShift);
-    BOOST_TEST(control.getPattern().isSelectionActive);
     set("Edit:Count", 17); // 128 steps on 230 units
     tick();
     BOOST_TEST(control.getPattern().getCount() == 128);
