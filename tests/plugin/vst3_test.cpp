@@ -1,5 +1,6 @@
 /// Plays the host of the built bundle: what only VST 3 hosts ask, in good order and in bad.
 #include "host/Vst3Host.h"
+#include "support/Display.h"
 #include "support/Playing.h"
 #include "support/ProductFolder.h"
 
@@ -544,6 +545,112 @@ BOOST_AUTO_TEST_CASE(its_parts_come_and_go_in_any_order) {
     BOOST_TEST(controller->createView("editor") == nullptr);
     controller->initialize(nullptr);
     BOOST_TEST(controller->getParameterCount() > 2000);
+}
+
+namespace {
+
+/// A host's window and event loop without anything to spare.
+class BareFrame final : public Object<IPlugFrame, IRunLoop> {
+public:
+    int32_t resizeView(IPlugView* view, ViewRect* size) override { return view->onSize(size); }
+    int32_t registerEventHandler(IEventHandler*, int32_t) override { return ok; }
+    int32_t unregisterEventHandler(IEventHandler*) override { return ok; }
+    int32_t registerTimer(ITimerHandler* handler, uint64_t) override {
+        timer = Reference(handler);
+        return ok;
+    }
+    int32_t unregisterTimer(ITimerHandler*) override { return ok; } // and goes on calling
+    void tick() { timer->onTimer(); }
+
+private:
+    Reference<ITimerHandler> timer;
+};
+
+struct OpenView : Module {
+    OpenView() {
+        controller->initialize(application.get());
+        view = Reference<IPlugView>::adopt(controller->createView("editor"));
+        view->setFrame(frame.get());
+    }
+    int32_t attach() { return view->attached(reinterpret_cast<void*>(uintptr_t(window)), x11Platform); }
+
+    TestDisplay& display = TestDisplay::shared();
+    const xcb_window_t window = display.createWindow(0, 0, 1042, 460);
+    Reference<HostApplication> application = makeApplication();
+    Reference<BareFrame> frame = Reference<BareFrame>::adopt(new BareFrame);
+    Reference<IComponent> component = make<IComponent>(0);
+    Reference<IEditController> controller = make<IEditController>(1);
+    Reference<IPlugView> view;
+};
+
+} // namespace
+
+BOOST_AUTO_TEST_CASE(an_open_editor_outlives_whatever_the_host_ends_first) {
+    for (int first = 0; first < 5; ++first) {
+        OpenView host;
+        host.component->initialize(host.application.get());
+        Reference<IConnectionPoint>::ask(host.component.get())
+            ->connect(Reference<IConnectionPoint>::ask(host.controller.get()).get());
+        BOOST_TEST(host.attach() == ok);
+        host.frame->tick();
+        if (first == 0)
+            host.controller->terminate();
+        if (first <= 1)
+            host.controller = {};
+        if (first == 2)
+            host.component->terminate();
+        if (first == 3)
+            host.view = {};
+        host.frame->tick();
+        if (host.view && first != 4) {
+            host.view->onKeyDown('x', 0, 0);
+            host.view->removed();
+            host.frame->tick();
+        }
+        host.view = {};
+        host.controller = {};
+        host.component = {};
+        host.frame->tick();
+        BOOST_TEST(host.display.countChildren(host.window) == 0u);
+        host.display.destroyWindow(host.window);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(an_editor_follows_to_the_processors_engine) {
+    OpenView host;
+    BOOST_TEST(host.attach() == ok); // on the controller's own engine
+    host.frame->tick();
+    host.component->initialize(host.application.get());
+    const auto one = Reference<IConnectionPoint>::ask(host.component.get());
+    one->connect(Reference<IConnectionPoint>::ask(host.controller.get()).get());
+    host.frame->tick();
+    host.frame->tick();
+    BOOST_TEST(host.display.countChildren(host.window) == 1u);
+    host.component->terminate();
+    host.frame->tick();
+    BOOST_TEST(host.view->removed() == ok);
+    BOOST_TEST(host.display.countChildren(host.window) == 0u);
+}
+
+BOOST_AUTO_TEST_CASE(an_editor_needs_a_window_and_a_loop) {
+    OpenView host;
+    BOOST_TEST(host.view->isPlatformTypeSupported("HWND") == isFalse);
+    BOOST_TEST(host.view->isPlatformTypeSupported(nullptr) == isFalse);
+    BOOST_TEST(host.view->attached(nullptr, x11Platform) == isFalse);
+    BOOST_TEST(host.view->attached(&host, "HWND") == isFalse);
+    host.view->setFrame(nullptr);
+    BOOST_TEST(host.attach() == isFalse);
+    host.view->setFrame(host.frame.get());
+    BOOST_TEST(host.attach() == ok);
+
+    ViewRect size{10, 20, 810, 620};
+    BOOST_TEST(host.view->onSize(&size) == ok);
+    size = {};
+    BOOST_TEST(host.view->getSize(&size) == ok);
+    BOOST_TEST((size.right - size.left == 800 && size.bottom - size.top == 600));
+    BOOST_TEST(host.view->getSize(nullptr) == invalidArgument);
+    const auto again = Reference<IPlugView>::adopt(host.controller->createView("editor"));
+    BOOST_TEST(again.get() == host.view.get());
 }
 
 BOOST_AUTO_TEST_CASE(messages_that_lie_are_ignored) {
