@@ -163,6 +163,22 @@ EVERY_WRAPPER(what_the_host_automates_is_shown) {
     BOOST_TEST((editor.window->takePicture() != before));
 }
 
+EVERY_WRAPPER(the_host_hears_of_a_preset_chosen_in_the_editor) {
+    EditorHost editor(plugin, true);
+    editor.host->setParameter(attack, 1);
+    const std::string state = editor.host->getState();
+    const auto folder = editor.product.data / "Presets/Quillane";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "Slow.v2o") << state.substr(state.find("#pgm="));
+    editor.host->setParameter(attack, 0);
+    editor.open();
+    editor.run();
+    editor.display.move(183, 20); // the next preset
+    editor.display.click();
+    editor.run();
+    BOOST_TEST(editor.host->getParameter(attack) == 1);
+}
+
 EVERY_WRAPPER(keys_of_the_host_reach_what_was_touched_last) {
     EditorHost editor(plugin);
     editor.open();

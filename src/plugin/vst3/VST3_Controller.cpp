@@ -52,11 +52,18 @@ int32_t AM_VST3_Controller::terminate() {
     });
 }
 
+Reference<AM_VST3_ViewInterface> AM_VST3_Controller::getView() const {
+    const std::lock_guard guard(lock);
+    return view;
+}
+
 void AM_VST3_Controller::endView() {
-    if (!view)
+    const Reference<AM_VST3_ViewInterface> last = getView();
+    if (!last)
         return;
     debugLog("Releasing ViewInferface now.");
-    view->leaveController();
+    last->leaveController();
+    const std::lock_guard guard(lock);
     view = {};
 }
 
@@ -74,8 +81,8 @@ void AM_VST3_Controller::setEngine(std::shared_ptr<SharedEngine> newEngine) {
         std::swap(engine, last);
     }
     copyEngineValues();
-    if (view)
-        view->engineChanged();
+    if (const auto shown = getView())
+        shown->engineChanged();
 }
 
 int32_t AM_VST3_Controller::notify(IMessage* message) {
@@ -108,8 +115,8 @@ int32_t AM_VST3_Controller::setComponentState(IBStream* stream) {
         if (const auto current = getEngine(); current && ownsAudioMan && stream)
             loadState(*stream, current->getAudioMan(), false); // the processor's engine has it already
         copyEngineValues();
-        if (view)
-            view->presentPresetChanged();
+        if (const auto shown = getView())
+            shown->presentPresetChanged();
         passOnLatency();
         return ok;
     });
@@ -118,8 +125,8 @@ int32_t AM_VST3_Controller::setComponentState(IBStream* stream) {
 int32_t AM_VST3_Controller::setState(IBStream*) {
     return answerHost([&] {
         debugLog("setState called on gui");
-        if (view)
-            view->showStoredPresetName();
+        if (const auto shown = getView())
+            shown->showStoredPresetName();
         passOnLatency();
         return ok;
     });
@@ -182,13 +189,17 @@ void AM_VST3_Controller::passOnLatency() {
 IPlugView* AM_VST3_Controller::createView(const char* name) {
     if (!name || std::string_view(name) != editorView || !isInitialised)
         return nullptr;
+    debugLog("Creating View...");
+    Reference<AM_VST3_ViewInterface> shown = getView();
     AM_STD::logExceptions([&] {
-        debugLog("Creating View...");
-        if (!view)
-            view = Reference<AM_VST3_ViewInterface>::adopt(new AM_VST3_ViewInterface(*this));
+        if (!shown) {
+            shown = Reference<AM_VST3_ViewInterface>::adopt(new AM_VST3_ViewInterface(*this));
+            const std::lock_guard guard(lock);
+            view = shown;
+        }
         passOnLatency();
     });
-    if (view)
-        view->addRef();
-    return view.get();
+    if (shown)
+        shown->addRef(); // the host's
+    return shown.get();
 }

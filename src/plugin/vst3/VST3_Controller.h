@@ -75,11 +75,12 @@ private:
     void copyEngineValues();
     int findIndex(uint32_t id) const; // -1 for none
     vst3::Reference<vst3::IComponentHandler> getHandler() const;
+    vst3::Reference<AM_VST3_ViewInterface> getView() const; // null until the host has asked for one
+    void showHostValue(uint32_t id, double value);
     void endView();
 
     const int32_t productCode;
     HostTies ties{this};
-    vst3::Reference<AM_VST3_ViewInterface> view;
     bool isInitialised = false;
     bool ownsAudioMan = false; // the engine is the temporary one
     int32_t selectedUnit = 0;
@@ -87,5 +88,6 @@ private:
     mutable std::mutex lock; // of what follows; never held during calls to anybody else
     std::shared_ptr<SharedEngine> engine;
     vst3::Reference<vst3::IComponentHandler> handler;
+    vst3::Reference<AM_VST3_ViewInterface> view;
     std::vector<double> values; // as the host sees them: the engine's parameters, then the others
 };

@@ -139,12 +139,21 @@ int32_t AM_VST3_Controller::setParamNormalized(uint32_t id, double value) {
                 return isFalse;
             values[static_cast<size_t>(index)] = value;
         }
-        if (const auto current = getEngine(); current && view && id < k_Vst3_Midi)
-            if (const auto parameter = OrviParameter::find(current->getAudioMan(), id))
-                view->showHostValue(index, static_cast<float>(parameter->toPlain(value)));
+        showHostValue(id, value);
         passOnLatency();
         return ok;
     });
+}
+
+void AM_VST3_Controller::showHostValue(uint32_t id, double value) {
+    const Reference<AM_VST3_ViewInterface> shown = getView();
+    const std::shared_ptr<SharedEngine> current = getEngine();
+    const auto parameter = shown && current ? OrviParameter::find(current->getAudioMan(), id) : std::nullopt;
+    if (!parameter)
+        return;
+    const int index = parameter->getRecord().ParamID;
+    if (!shown->showHostValue(index, static_cast<float>(parameter->toPlain(value))))
+        current->getMarks().markParameter(index);
 }
 
 // Texts and plain values

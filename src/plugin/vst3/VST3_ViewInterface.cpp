@@ -106,6 +106,7 @@ void AM_VST3_ViewInterface::close() {
     if (const Reference<LoopClient> last = std::exchange(loopClient, {}))
         last->stop();
     editor.close();
+    thread = std::thread::id();
     if (engine)
         engine->releaseHeld();
 }
@@ -205,14 +206,12 @@ void AM_VST3_ViewInterface::showStoredPresetName() {
     });
 }
 
-/// What the editor itself has set it shows already: then it is at work.
-void AM_VST3_ViewInterface::showHostValue(int parameter, float value) {
-    if (!editor.isOpen())
-        return;
+bool AM_VST3_ViewInterface::showHostValue(int parameter, float value) {
     if (thread != std::this_thread::get_id())
-        engine->getMarks().markParameter(parameter);
-    else
-        editor.use([=](OpenEditor& opened) { opened.getViewInterface().extern_setParameter(parameter, value); });
+        return false;
+    // While it is at work the value is one that it has set itself.
+    editor.use([=](OpenEditor& opened) { opened.getViewInterface().extern_setParameter(parameter, value); });
+    return true;
 }
 
 // EditorHost: automation indexes are the numbers that hosts know

@@ -4,6 +4,7 @@
 #include "platform/vst3/Object.h"
 #include "plugin/EditorSlot.h"
 
+#include <atomic>
 #include <memory>
 #include <thread>
 
@@ -36,7 +37,8 @@ public:
     void engineChanged();
     void presentPresetChanged();
     void showStoredPresetName();
-    void showHostValue(int parameter, float value);
+    /// On any thread. False on all but the editor's: then its next tick has to show the value.
+    bool showHostValue(int parameter, float value);
 
 private:
     class LoopClient;
@@ -62,7 +64,7 @@ private:
 
     std::shared_ptr<SharedEngine> engine; // of the open editor
     EditorSlot editor;
-    std::thread::id thread; // the editor's
+    std::atomic<std::thread::id> thread; // the editor's while it is open
     vst3::Reference<LoopClient> loopClient;
     bool isOutdated = false; // the editor shows an engine that the controller has left
 };
