@@ -4,6 +4,7 @@
 #include "support/Playing.h"
 #include "support/ProductFolder.h"
 
+#include <algorithm>
 #include <boost/test/unit_test.hpp>
 #include <cstring>
 #include <mutex>
@@ -164,8 +165,9 @@ BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
 
 namespace {
 
-/// Calls everything that a host can call, in no order and with no sense, but with room for every answer.
-void misbehave(Vst2Host& host, unsigned seed, int calls) {
+/// Calls everything that a host can call, in no order and with no sense, but with room for every answer. The editor
+/// belongs to one thread.
+void misbehave(Vst2Host& host, unsigned seed, int calls, bool withEditor) {
     constexpr int32_t numbers[] = {0, 1, 2, 3, -1, 63, 127, 128, 9999, 10000, 10001, 20000, INT32_MAX, INT32_MIN};
     constexpr float floats[] = {0, 1, -1, 0.5f, 44100, 1e30f, -1e30f, notANumber};
     std::mt19937 random(seed);
@@ -175,7 +177,11 @@ void misbehave(Vst2Host& host, unsigned seed, int calls) {
 
     for (int i = 0; i < calls; ++i) {
         const int32_t request = random() % 50 ? int32_t(random() % 80) : pick(numbers);
-        if (request == toPlugin::close || request == toPlugin::editorOpen)
+        constexpr int32_t editorRequests[] = {toPlugin::editorGetRect, toPlugin::editorClose,
+                                              toPlugin::editorIdle,    toPlugin::editorKeyDown,
+                                              toPlugin::editorKeyUp,   toPlugin::editorSetKnobMode};
+        const bool isForEditor = std::count(std::begin(editorRequests), std::end(editorRequests), request);
+        if (request == toPlugin::close || request == toPlugin::editorOpen || (isForEditor && !withEditor))
             continue;
         for (char& byte : buffer)
             byte = char(random() % 3 ? 0 : random());
@@ -298,11 +304,11 @@ BOOST_AUTO_TEST_CASE(hosts_of_nks_controllers_hear_of_keys_and_pages) {
 
 BOOST_AUTO_TEST_CASE(no_call_in_any_order_on_any_thread_breaks_it, *boost::unit_test::label("threads")) {
     Vst2Host host(QUILLANE_LIBRARY);
-    misbehave(host, 1, 3000);
+    misbehave(host, 1, 3000, true);
     host.start();
     std::vector<std::thread> threads;
     for (const unsigned seed : {2u, 3u, 4u})
-        threads.emplace_back([&host, seed] { misbehave(host, seed, 2000); });
+        threads.emplace_back([&host, seed] { misbehave(host, seed, 2000, false); });
     for (int i = 0; i < 2000; ++i)
         host.render(i % 513, {{noteOn}});
     for (std::thread& thread : threads)
