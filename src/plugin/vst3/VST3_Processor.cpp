@@ -246,15 +246,16 @@ int32_t AM_VST3_Processor::setState(IBStream* stream) {
         return notInitialised;
     return answerHost([&] {
         AM_AudioMan& audioMan = engine->getAudioMan();
-        const bool inSong = std::time(nullptr) <= createdTime;
-        if (inSong) {
-            debugLog("IN SONG!");
-            const std::lock_guard guard(audioMan.getInstanceLock());
-            audioMan.getPluginDescription()->inSong = true;
-        }
+        const bool inSong = std::time(nullptr) <= createdTime; // the host is loading its project
         const int32_t result = loadState(*stream, audioMan, inSong);
-        if (result == ok)
+        if (result == ok) {
+            if (inSong) {
+                debugLog("IN SONG!");
+                const std::lock_guard guard(audioMan.getInstanceLock());
+                audioMan.getPluginDescription()->inSong = true;
+            }
             engine->getMarks().markPreset();
+        }
         debugLog("done with setState on processor");
         return result;
     });
