@@ -123,8 +123,9 @@ StepPoint AM_View_GenericStep::pointToStep(AM_Point point) const {
             limit((graph.getCentre().y - point.y) / std::max(graph.height / 2, 0.5f), -1e6f, 1e6f)};
 }
 
-AM_Point AM_View_GenericStep::centred(AM_Point point) const {
-    return stepMode == Lines ? AM_Point{point.x + getStepWidth() / 2, point.y} : point;
+/// Lines have their corners where the steps begin: the nearest one counts.
+StepPoint AM_View_GenericStep::findStep(AM_Point point) const {
+    return pointToStep(stepMode == Lines ? AM_Point{point.x + getStepWidth() / 2, point.y} : point);
 }
 
 // --- The mouse
@@ -144,7 +145,7 @@ bool AM_View_GenericStep::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary)
         return showMenu(point);
     grabbedStep = -1;
-    press = last = pointToStep(centred(point));
+    press = last = findStep(point);
 
     if (modifiers & platform::ModifierShift) {
         dragMode = Drag::Select;
@@ -178,11 +179,10 @@ bool AM_View_GenericStep::mouseDown(AM_Point point, int modifiers) {
 }
 
 void AM_View_GenericStep::mouseDrag(AM_Point point) {
-    StepPoint now = pointToStep(point);
+    StepPoint now = findStep(point);
     if (now.step != press.step)
         isClickPending = false;
     if (dragMode == Drag::Draw) {
-        now = pointToStep(centred(point));
         if (grabbedStep >= 0)
             now.step = grabbedStep;
         pattern.drawTo(last, now);
@@ -207,7 +207,7 @@ void AM_View_GenericStep::mouseUp(AM_Point point) {
         pattern.isSelectionActive =
             std::find(pattern.selected.begin(), pattern.selected.end(), true) != pattern.selected.end();
     mouseDrag(point);
-    if (isClickPending && pointToStep(point).step == press.step)
+    if (isClickPending && findStep(point).step == press.step)
         pattern.isSelectionActive = false;
     dragMode = Drag::Draw;
     isClickPending = false;

@@ -43,7 +43,7 @@ private:
 
     AM_Rect getGraph() const { return {bounds.x + 5, bounds.y + 5, bounds.width - 10, bounds.height - 10}; }
     float getStepWidth() const;
-    AM_Point centred(AM_Point point) const; // lines stand on the middle of their steps
+    StepPoint findStep(AM_Point point) const; // the one that the pointer means
     bool isNearMeterStep(StepPoint point) const;
     void sendSteps();
     bool showMenu(AM_Point point);

@@ -156,7 +156,8 @@ void AM_View_MultiStage::dragPoint(AM_Point point) {
     else if (time < old.time && time < viewStart)
         viewStart = time;
     if (!isSnapOff) {
-        time = StageEnvelope::snap(time, unitSnap, StageEnvelope::k_Length);
+        const float snapped = StageEnvelope::snap(time, unitSnap, StageEnvelope::k_Length);
+        time = envelope.limitTime(selectedPoint, snapped, pushesLater); // not past its neighbours
         level = StageEnvelope::snap(level, valueSnap, 1);
     }
     envelope.movePoint(selectedPoint, time, level, pushesLater);

@@ -70,6 +70,11 @@ void StepPattern::drawLine(StepPoint press, StepPoint now) {
     drawTo(press, now);
 }
 
+/// Whole ones, and all of them: 0.05f * 100 is a little less than 5.
+static float toHundredths(float value) {
+    return std::trunc(std::round(value * 10000) / 100);
+}
+
 void StepPattern::alter(StepDraw mode, StepPoint press, StepPoint now) {
     const int first = std::min(press.step, now.step), last = std::max(press.step, now.step);
     const float distance = now.value - press.value;
@@ -91,7 +96,7 @@ void StepPattern::alter(StepDraw mode, StepPoint press, StepPoint now) {
         break;
     case StepDraw::Fine:
         for (int i = 0; i < count; ++i)
-            set(i, std::trunc(backup[static_cast<size_t>(i)] * 100 + distance) * 0.01f);
+            set(i, (toHundredths(backup[static_cast<size_t>(i)]) + std::trunc(distance)) * 0.01f);
         break;
     }
 }

@@ -98,6 +98,13 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
         BOOST_TEST(control.getPattern().isSelectionActive == selects);
     }
     choose(70);
+    set("Edit:Style", 1); // lines: the corner at the left of step 3 is nearer
+    tick();
+    click(AM_Point{control.stepToPoint(2).x + 10, 50}, platform::ModifierShift);
+    BOOST_TEST((control.getPattern().isSelected(3) && !control.getPattern().isSelected(2)));
+    choose(70);
+    set("Edit:Style", 0);
+    tick();
     drag(from, to.x - from.x, to.y - from.y, 0, 2);
     const auto steps = read<StepPattern::Values>("Edit:Steps");
     for (int i = 3; i < 10; ++i)
