@@ -159,11 +159,11 @@ BOOST_AUTO_TEST_CASE(steps_and_what_is_done_to_them) {
          },
          {0.1f}},
         {"fine",
-         {0.57f, 0.29f},
+         {0.05f, -0.1f},
          [](auto& p) {
              p.alter(StepDraw::Fine, {0, 0}, {0, 0.5f});
          },
-         {0.57f, 0.29f}},
+         {0.05f, -0.1f}},
     };
     for (const auto& row : rows) {
         StepPattern pattern;
