@@ -29,6 +29,14 @@ public:
         configure(0, static_cast<int>(table.size()), 0, 0, 0);
     }
 
+    /// Goes behind the instrument's own modules as soon as they are there: their parameters keep their indexes, which
+    /// all instances of the process share.
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override {
+        if (message == AM_Message_AssignModBuffers)
+            moveToLast();
+        AM_AudioObject::receiveMessage(sender, message, value, data);
+    }
+
     int getStateSize() override { return 0; }
     int getParameterBlockSize() override { return 0; }
     AM_ParamInfo* getParameterInfo(int index) override {

@@ -207,7 +207,6 @@ BOOST_AUTO_TEST_CASE(texts_that_are_too_long_lose_their_last_items) {
     for (const char* const follower : {"W1", "W2", "W3"})
         other.drag(follower, "W0");
     BOOST_TEST(other.getText("Edit:Small").size() == 8);
-
 }
 
 BOOST_AUTO_TEST_SUITE_END()
