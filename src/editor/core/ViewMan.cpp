@@ -175,10 +175,11 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
 
     logTime("before loadSetup");
     loadSetupFile(paths[AM_ViewPath_Skin], editorEnabled);
-    if (!editorEnabled)
+    if (!editorEnabled) {
         layOutSkin();
+        rootControl->setVisibleInLayers(true, ~0u, false);
+    }
     logTime("after loadSetup");
-    rootControl->setVisibleInLayers(true, ~0u, false);
 
     viewInterface.setModulePresetFolder(viewInterface.getCurrentPresetFolder("Presets"), "Presets");
     logTime("after setCurrentFolder");
