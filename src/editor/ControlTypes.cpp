@@ -46,6 +46,10 @@
 #include "editor/panels/PreferencesMenu.h"
 #include "editor/panels/Rack.h"
 #include "editor/panels/Surface.h"
+#include "editor/skinning/ColourView.h"
+#include "editor/skinning/EditMenus.h"
+#include "editor/skinning/GraphicControl.h"
+#include "editor/skinning/TreeGraph.h"
 #include "editor/wires/WireIn.h"
 #include "editor/wires/WireOut.h"
 
@@ -100,6 +104,10 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_Hotspot::typeInfo,
     &AM_View_WireOut::typeInfo,
     &AM_View_WireIn::typeInfo,
+    &AM_View_EditMenus::typeInfo,
+    &AM_View_ColourView::typeInfo,
+    &AM_ViewGraphicControl::typeInfo,
+    &AM_View_TreeGraph::typeInfo,
 };
 // clang-format on
 

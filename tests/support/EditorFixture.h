@@ -133,6 +133,16 @@ public:
         view.reset();
     }
 
+    /// Opens it again for authors of skins, with the editor's own panes.
+    void openForAuthors() {
+        close();
+        const std::filesystem::path scripts = data / "Data/Scripts";
+        if (!std::filesystem::exists(scripts / "EditorSetup.txt"))
+            std::filesystem::copy_file(findShippedData() / "Scripts/EditorSetup.txt", scripts / "EditorSetup.txt");
+        engine.setAudioPreference(k_Pref_Editor, 1);
+        open();
+    }
+
     AM_ViewMan& viewMan() { return *editor; }
     AM_View_Interface& interface() { return *view; }
 

@@ -60,7 +60,7 @@ void AM_View_Label::setParameterValue(int port, const AM_ParameterValue& value) 
 }
 
 void AM_View_Label::receiveMessage(AM_Object* sender, int message, int value, void* data) {
-    if (message == AM_Message_TextInputEnded) {
+    if (message == AM_Message_TextInputEnded && value != AM_EditMenuCmd_RenameControl) {
         const char* const typed = static_cast<const char*>(data);
         if (isInEditMode())
             setText(typed);

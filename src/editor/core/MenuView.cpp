@@ -187,7 +187,10 @@ void MenuView::chooseHighlighted() {
         openSubMenu(true);
         return;
     }
-    const int chosen = column.entries[column.highlighted];
+    choose(column.entries[column.highlighted]);
+}
+
+void MenuView::choose(int chosen) {
     cancel();
     // A button can still be held: its gesture ends before that of the choice begins.
     viewMan.getGesture().endAll();

@@ -22,6 +22,9 @@ public:
     bool isDone() const override { return done; }
     void cancel() override;
 
+    const PopupMenu& getMenu() const { return menu; }
+    void choose(int entry); // by its number in the menu
+
 private:
     /// One menu of the open path: the main menu, its open sub-menu, and so on.
     struct Column {

@@ -40,6 +40,7 @@ public:
     void closeMenu();
     void closeAll();
     bool isMenuOpen() const { return menu != nullptr; }
+    Overlay* getMenu() const { return menu.get(); }
     bool isDialogOpen() const { return dialog != nullptr; }
 
     void draw(AM_Context& context, const AM_Rect& area);

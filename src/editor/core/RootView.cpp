@@ -25,7 +25,12 @@ AM_RootView::AM_RootView(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewCo
 }
 
 void AM_RootView::receiveMessage(AM_Object* sender, int message, int value, void* data) {
-    if (message == AM_Message_ToggleGrid) {
+    if (message == AM_Message_ViewInitialized)
+        bindFields();
+    else if (message == AM_Message_FieldEdited) {
+        getViewMan()->setGlobalEditOption(cloneMode);
+        redraw();
+    } else if (message == AM_Message_ToggleGrid) {
         showGrid = !showGrid;
         redraw();
         getViewMan()->showInfo(0, 0, getName(), showGrid ? "Grid ON" : "Grid OFF",

@@ -4,6 +4,8 @@
 #include "editor/core/Protocol.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
 
@@ -145,15 +147,15 @@ void AM_ViewControl_BoundsUndo::apply(const AM_Rect& bounds) const {
         moved->moveBy(dx, dy, false, false);
 }
 
-AM_ViewControl_DeleteUndo::AM_ViewControl_DeleteUndo(AM_ViewControl& control, const char* name)
+PresenceUndo::PresenceUndo(AM_ViewControl& control, const char* name)
     : AM_UndoObject(name), control(&control), parent(control.getParentControl()) {
     for (AM_ViewControl* sibling = control.getPreviousControl(); sibling; sibling = sibling->getPreviousControl())
         siblingsBefore.push_back(sibling);
 }
 
-AM_ViewControl_DeleteUndo::~AM_ViewControl_DeleteUndo() = default;
+PresenceUndo::~PresenceUndo() = default;
 
-bool AM_ViewControl_DeleteUndo::end() {
+bool PresenceUndo::remove() {
     AM_ViewControl* const deleted = control.get();
     if (!deleted || removed)
         return false;
@@ -165,7 +167,7 @@ bool AM_ViewControl_DeleteUndo::end() {
     return true;
 }
 
-void AM_ViewControl_DeleteUndo::undo() {
+void PresenceUndo::restore() {
     AM_ViewControl* const above = parent.get();
     if (!removed || !above)
         return;
@@ -181,4 +183,40 @@ void AM_ViewControl_DeleteUndo::undo() {
         above->addChild(restored);
     restored->setDisposed(false, false);
     restored->redraw();
+}
+
+SettingsUndo::SettingsUndo(AM_ViewControl& control, const char* name)
+    : AM_UndoObject(name), control(&control), before(control.getSettings()) {}
+
+bool SettingsUndo::end() {
+    if (AM_ViewControl* const changed = control.get())
+        after = changed->getSettings();
+    return control && !(after == before);
+}
+
+void SettingsUndo::apply(const ControlSettings& settings) const {
+    if (AM_ViewControl* const changed = control.get())
+        changed->setSettings(settings);
+}
+
+ColourUndo::ColourUndo(AM_Colour& colour, const char* name)
+    : AM_UndoObject(name), colour(&colour), before(getState(colour)) {}
+
+ColourUndo::State ColourUndo::getState(const AM_Colour& colour) {
+    return {colour.getValue(), colour.getLocation()};
+}
+
+bool ColourUndo::end() {
+    if (const AM_Colour* const changed = colour.get())
+        after = getState(*changed);
+    return colour && !(after == before);
+}
+
+void ColourUndo::apply(const State& state) const {
+    AM_Colour* const changed = colour.get();
+    if (!changed)
+        return;
+    changed->setValue(state.value);
+    changed->setLocation(state.location);
+    changed->sendMessage(AM_Type_Control, AM_Message_ColourChanged, 0, changed);
 }

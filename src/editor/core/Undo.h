@@ -1,6 +1,8 @@
 #pragma once
 
 #include "bridge/ParameterValue.h"
+#include "editor/core/ControlSettings.h"
+#include "editor/graphics/ColourValue.h"
 #include "editor/graphics/ControlRef.h"
 #include "editor/graphics/GuiObject.h"
 #include "editor/graphics/Rect.h"
@@ -9,6 +11,7 @@
 #include <string>
 #include <vector>
 
+class AM_Colour;
 class AM_ViewControl;
 class AM_ViewMan;
 struct AM_ParamInfo;
@@ -95,18 +98,78 @@ private:
     bool resize; // false: only the place is restored, and the children go along
 };
 
-/// A deleted control. The step owns it while it is out of the tree.
-class AM_ViewControl_DeleteUndo final : public AM_UndoObject {
+/// A control that comes or goes. The step owns it while it is out of the tree.
+class PresenceUndo : public AM_UndoObject {
 public:
-    AM_ViewControl_DeleteUndo(AM_ViewControl& control, const char* name);
-    ~AM_ViewControl_DeleteUndo() override;
+    ~PresenceUndo() override;
 
-    bool end() override;
-    void undo() override;
-    void redo() override { end(); }
+protected:
+    PresenceUndo(AM_ViewControl& control, const char* name);
+    bool remove(); // false when it is gone already
+    void restore();
 
 private:
     ControlRef<AM_ViewControl> control, parent;
     std::vector<ControlRef<AM_ViewControl>> siblingsBefore; // the nearest one first
     std::unique_ptr<AM_ViewControl> removed;
+};
+
+/// A deleted control. It leaves the tree when the step is closed.
+class AM_ViewControl_DeleteUndo final : public PresenceUndo {
+public:
+    AM_ViewControl_DeleteUndo(AM_ViewControl& control, const char* name) : PresenceUndo(control, name) {}
+
+    bool end() override { return remove(); }
+    void undo() override { restore(); }
+    void redo() override { remove(); }
+};
+
+/// A new control that stands in the tree.
+class CreateUndo final : public PresenceUndo {
+public:
+    CreateUndo(AM_ViewControl& control, const char* name) : PresenceUndo(control, name) {}
+
+    bool end() override { return true; }
+    void undo() override { remove(); }
+    void redo() override { restore(); }
+};
+
+/// What edit mode has changed of a control beside its bounds.
+class SettingsUndo final : public AM_UndoObject {
+public:
+    SettingsUndo(AM_ViewControl& control, const char* name);
+
+    bool isFor(const AM_GuiObject& other) const { return control.refersTo(&other); }
+    bool end() override;
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+
+private:
+    void apply(const ControlSettings& settings) const;
+
+    ControlRef<AM_ViewControl> control;
+    ControlSettings before, after;
+};
+
+/// The channels of a colour, and its place in a gradient.
+class ColourUndo final : public AM_UndoObject {
+public:
+    ColourUndo(AM_Colour& colour, const char* name);
+
+    bool isFor(const AM_GuiObject& other) const { return colour.refersTo(&other); }
+    bool end() override;
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+
+private:
+    struct State {
+        AM_ColourValue value;
+        float location = 0;
+        bool operator==(const State&) const = default;
+    };
+    static State getState(const AM_Colour& colour);
+    void apply(const State& state) const;
+
+    ControlRef<AM_Colour> colour;
+    State before, after;
 };

@@ -1,6 +1,7 @@
 #include "editor/core/ViewControl.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/ColourMenu.h"
 #include "editor/core/Menu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
@@ -124,6 +125,10 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
         if (const auto& request = *static_cast<AM_AttachRequest*>(data); hasType(request.typeName))
             offerToAttach(*this, value, request.current);
         break;
+    case AM_Message_ListColours:
+        if (const auto* const colour = dynamic_cast<AM_Colour*>(sender))
+            offerColour(*this, *colour, *static_cast<const ColourMenu*>(data));
+        break;
     case AM_Message_ListPorts:
         if (auto* const asking = dynamic_cast<AM_ViewControl*>(sender))
             offerPorts(*asking, value, *static_cast<int*>(data));
@@ -142,6 +147,10 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
         for (const ControlRef<AM_Colour>& colour : colours)
             if (colour && colour.get() == data)
                 redraw();
+        break;
+    case AM_Message_TextInputEnded:
+        if (value == AM_EditMenuCmd_RenameControl && isInEditMode())
+            rename(static_cast<const char*>(data));
         break;
     case AM_Message_ParameterOffset:
         shiftParameters(value, *static_cast<int*>(data));

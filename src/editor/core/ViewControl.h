@@ -27,6 +27,7 @@ class AM_ViewMan;
 class AM_View_Interface;
 struct AM_MenuItem;
 struct AM_ParamInfo;
+struct ControlSettings;
 
 using ControlList = std::vector<ControlRef<AM_ViewControl>>;
 
@@ -157,7 +158,10 @@ public:
     void keyControlStep();                                  // shows the value that keys would change
 
     // --- Menus
-    virtual bool buildContextMenu(AM_Point /* point */, bool open) { return !open; } // of edit mode
+    /// The menu of edit mode. With `open` false its items join one that is open, and nothing is shown.
+    virtual bool buildContextMenu(AM_Point point, bool open);
+    void addColourItems(int menu, int slot);
+    void addParameterItems(int menu, int port, int module); // those that the port accepts
     virtual bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item);
     virtual void collectPortParameters(int menu);
     void addAssignMenu(int menu);
@@ -249,20 +253,20 @@ public:
     void logSelected() const;
     void sendToSelection(AM_Object* target, int message, int value, void* data);
     void showBoundsInfo();
-    virtual void updateInspector() {}
+    virtual void updateInspector(); // binds the fields of the edit skin to it
     enum BoundsUndoKind { UndoResize = 0, UndoMove = 1, UndoDelete = 4 };
     void pushBoundsUndo(const char* name, int kind, bool withChildren, bool withSiblings);
     void deleteControl();
     void setDisposed(bool on, bool withSiblings);
     bool isDisposed() const override { return controlFlags & AM_Control_Disposed; }
-    virtual AM_ViewControl* cloneControl(bool /* withSiblings */, AM_ViewControl* /* newParent */, float /* dx */,
-                                         float /* dy */) {
-        return nullptr;
-    }
+    /// The clone follows it as its prototype, and the rest of the selection is cloned along. Null is its own parent.
+    virtual AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy);
     virtual void copyPropertiesTo(AM_ViewControl& /* clone */) {}
     /// The control whose changes of colours, graphics and size this one follows.
     void setPrototype(AM_ViewControl* control);
     AM_ViewControl* getPrototype() const { return prototype.get(); }
+    ControlSettings getSettings(); // for undo
+    void setSettings(const ControlSettings& settings);
 
     // --- Skin text
     virtual void getProperties(PropertyRows& /* rows */) {} // adds the class's own behind those of its base
@@ -283,6 +287,8 @@ protected:
     void setWheelEdits(bool on) { wheelEdits = on; }
     /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
     virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
+    /// Everywhere that it keeps a graphic.
+    virtual void collectGraphics(std::vector<ControlRef<AM_Graphic>*>& places);
     /// Something at or below this child has to be painted anew.
     virtual void contentChanged(const AM_ViewControl& /* child */) {}
 
@@ -301,6 +307,14 @@ private:
     bool stepByKey(const AM_ParamInfo& parameter, int key, int modifiers);
     void setFromKeys(const AM_ParamInfo& parameter, float value);
     void storeGraphic(AM_Graphic* graphic, int slot);
+    bool handleEditCommand(AM_Point point, const AM_MenuItem& item);
+    void createChild(const AM_ControlTypeInfo& type, AM_Point point);
+    void toggleLayer(int layer);
+    void sizeToFit(const AM_Graphic& graphic);
+    void rename(std::string_view newName);
+    void makeNameUnique();
+    void cloneConnections(AM_ViewControl& clone) const;
+    void updateLayerVisibility();
     void forget(const AM_Object* gone);
     void followPrototype(int message, int value, void* data);
     void offerPorts(AM_ViewControl& asking, int listenerPort, int menu);

@@ -139,9 +139,11 @@ static void assignSource(AM_ViewControl& control, int port, int source) {
                                                       : "AssignMeta Parameter Port exceeded");
 }
 
-bool AM_ViewControl::handleMenuCommand(AM_Point, int code, int, const AM_MenuItem* item) {
+bool AM_ViewControl::handleMenuCommand(AM_Point point, int code, int, const AM_MenuItem* item) {
     if (!item)
         return true;
+    if (code == k_EditMenu)
+        return handleEditCommand(point, *item);
     if (code != k_PlayMenu)
         return false;
     AM_ViewMan& viewMan = *getViewMan();

@@ -306,6 +306,9 @@ public:
     /// The step joins those of the open gesture. Null is allowed.
     void addUndoObject(std::unique_ptr<AM_UndoObject> step);
     void validateUndo(); // closes the open step
+    // Before a change in edit mode. More changes of the same in a gesture need no more steps.
+    void addSettingsUndo(AM_ViewControl& control, const char* name);
+    void addColourUndo(AM_Colour& colour, const char* name);
     void undo();
     void redo();
     void flushUndoHistory();

@@ -89,8 +89,10 @@ bool AM_ViewMan::pressInEditMode(AM_Point point, int modifiers, bool& answer) {
         AM_ViewControl* const clone = getSelectedControl()->cloneControl(false, nullptr, 0, 0);
         cloneLinked = false;
         collectSelection();
-        if (clone)
+        if (clone) {
             activeControl = clone;
+            clone->updateInspector();
+        }
     } else if (isNewSelection && firstClick) {
         selectDragMode = selectDragValue = mouseTracking = true;
         return true;
@@ -178,6 +180,7 @@ bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
     else if (key == AM_Key_Back) {
         if (selected) {
             selected->deleteControl();
+            validateUndo();
             collectSelection();
         }
     } else if (key == AM_Key_Tab)

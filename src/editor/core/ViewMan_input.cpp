@@ -9,6 +9,7 @@
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
 
+#include <cctype>
 #include <cmath>
 #include <utility>
 
@@ -354,7 +355,10 @@ bool AM_ViewMan::handleKeyPress(const platform::KeyPress& press) {
         return true;
     // Signs of numbers lie on other keys on every keyboard, so what is typed counts.
     const bool isSign = press.text == "." || press.text == "+" || press.text == "-";
-    const int code = isSign ? press.text[0] : getCharcodeFromWindowsKey(press.key, editorEnabled);
+    // The skin editor's commands are letters, small and large.
+    const bool isLetter =
+        editorEnabled && press.text.size() == 1 && std::isalpha(static_cast<unsigned char>(press.text[0]));
+    const int code = isSign || isLetter ? press.text[0] : getCharcodeFromWindowsKey(press.key, editorEnabled);
     return code != 0 && handleKeyEvent(code, press.modifiers);
 }
 

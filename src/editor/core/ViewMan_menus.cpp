@@ -64,6 +64,12 @@ bool AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int 
     if (!owner)
         return false;
     const ControlRef<AM_ViewControl> ownerRef = owner;
+    if (code == k_EditMenu && owner->isInEditMode()) {
+        addSettingsUndo(*owner, "edit");
+        for (const ControlRef<AM_ViewControl>& control : selection)
+            if (control)
+                addSettingsUndo(*control, "edit");
+    }
     bool taken = false;
     if (owner->isSelected() && (item.flags & AM_MenuItem_WholeSelection)) {
         const ControlList selected = selection; // the command may change it
@@ -138,6 +144,7 @@ void repeatSelection(AM_ViewMan& viewMan) {
         viewMan.collectSelection();
         viewMan.setActiveControl(control);
     }
+    viewMan.validateUndo();
 }
 
 /// AM_Rect::alignTo explains the code.

@@ -1,6 +1,7 @@
 #include "editor/core/Undo.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
+#include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
@@ -39,6 +40,24 @@ void AM_ViewMan::addUndoObject(std::unique_ptr<AM_UndoObject> step) {
     beginAll(added, true);
 }
 
+/// Whether the open step holds one of this kind for the object.
+template <class Step> static bool hasStepFor(const AM_UndoObject* first, const AM_GuiObject& object) {
+    for (const AM_UndoObject* step = first; step; step = step == first ? step->getFirstStep() : step->getNextStep())
+        if (const auto* const found = dynamic_cast<const Step*>(step); found && found->isFor(object))
+            return true;
+    return false;
+}
+
+void AM_ViewMan::addSettingsUndo(AM_ViewControl& control, const char* name) {
+    if (!hasStepFor<SettingsUndo>(currentUndo.get(), control))
+        addUndoObject(std::make_unique<SettingsUndo>(control, name));
+}
+
+void AM_ViewMan::addColourUndo(AM_Colour& colour, const char* name) {
+    if (!hasStepFor<ColourUndo>(currentUndo.get(), colour))
+        addUndoObject(std::make_unique<ColourUndo>(colour, name));
+}
+
 void AM_ViewMan::validateUndo() {
     AM_STD::debugLog("validateUndo");
     undoStepOpen = false;
@@ -75,6 +94,8 @@ void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk
         const ScopedValue history(constructionHistory, constructionHistory && !step->getFirstStep());
         walk(*step, true);
     }
+    if (editorEnabled)
+        collectSelection(); // controls have come or gone
     draw();
     updateUndoButtons();
 }

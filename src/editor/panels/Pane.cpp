@@ -257,6 +257,12 @@ void AM_View_Pane::setGraphic(AM_Graphic* graphic, int) {
     redraw();
 }
 
+void AM_View_Pane::collectGraphics(std::vector<ControlRef<AM_Graphic>*>& places) {
+    AM_ViewControl::collectGraphics(places);
+    for (ControlRef<AM_Graphic>& background : backgrounds)
+        places.push_back(&background);
+}
+
 void AM_View_Pane::draw(AM_Context& context) {
     if (collapsed)
         return;

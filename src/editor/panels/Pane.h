@@ -58,6 +58,7 @@ public:
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
+    void collectGraphics(std::vector<ControlRef<AM_Graphic>*>& places) override;
     void contentChanged(const AM_ViewControl& child) override;
 
     bool movable = false;             // can be dragged inside its parent

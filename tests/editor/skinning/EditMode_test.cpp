@@ -1,0 +1,184 @@
+#include "editor/core/RootView.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
+#include "support/CapturedLog.h"
+
+#include "SkinAuthor.h"
+
+#include <boost/test/unit_test.hpp>
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+constexpr char k_Skin[] = "COLOUR name='warm' rgba='ff8040ff'\n"
+                          "GRAPHIC type='rounded rect' name='plate' path='1'\n"
+                          "CONTROL type='Pane' name='Skin' bounds='0 0 500 400' parent='root' layerMask='1'\n"
+                          "CONTROL type='Knob' name='First' bounds='40 40 40 40' parent='Skin' layerMask='1'\n"
+                          "PARAMETER control='First' port='Knob Value' module='VCF0' parameter='Cut'\n";
+
+struct Author : SkinAuthor {
+    Author() : SkinAuthor(k_Skin) {}
+
+    std::string skinText() {
+        std::string skin;
+        find("Skin").writeControls(skin);
+        find("Skin").writeAllProperties(skin);
+        return skin;
+    }
+    std::string nameOf(const AM_GuiObject* object) { return object ? object->getName() : "none"; }
+};
+
+std::string readFile(const std::string& path) {
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+} // namespace
+
+BOOST_FIXTURE_TEST_SUITE(EditMode, Author)
+
+// What issue number one is for authors: a session from the first control to the saved skin.
+BOOST_AUTO_TEST_CASE(a_skin_is_made_undone_redone_and_saved) {
+    std::vector<std::string> states = {skinText()};
+    const auto done = [&](const char* what) {
+        BOOST_TEST_CONTEXT(what) {
+            BOOST_TEST(viewMan().getUndoHistory() != nullptr);
+            BOOST_TEST(countUndoSteps() == static_cast<int>(states.size()));
+            states.push_back(skinText());
+            BOOST_TEST(states.back() != states[states.size() - 2]);
+        }
+    };
+    choose(AM_Point{300, 200}, "create control/Knob");
+    BOOST_REQUIRE(selected());
+    const std::string name = selected()->getName();
+    done("create");
+    choose(name, "Graphics/KnobBackground/Shapes/plate");
+    done("graphic");
+    choose(name, "Colours/Background/warm");
+    done("colour");
+    const AM_ParamInfo& cutoff = parameter("VCF0:Cut");
+    const std::string module = interface().getModule(cutoff.moduleIndex)->longName;
+    choose(name, "Parameters/Knob Value/" + module + "/" + cutoff.name);
+    BOOST_TEST(find(name).getParamInfo(0) == &cutoff);
+    done("parameter");
+    drag(name, 30, 20);
+    done("move");
+    click(name);
+    click("First", platform::ModifierShift);
+    viewMan().handleCommand(fourCharacters("alnl"));
+    BOOST_TEST(find("First").getBounds().x == find(name).getBounds().x);
+    done("align");
+    click(AM_Point{480, 380});
+    click(name);
+    drag(name, 0, 90, platform::ModifierControl);
+    done("clone");
+    BOOST_REQUIRE(selected());
+    const std::string clone = selected()->getName();
+    BOOST_TEST(clone != name);
+    BOOST_TEST(selected()->getPrototype() == &find(name));
+    BOOST_TEST(nameOf(selected()->getColour(0)) == "warm");
+    key(platform::KeyBack);
+    BOOST_TEST(!viewMan().findControl(clone));
+    done("delete");
+
+    for (size_t i = states.size() - 1; i-- > 0;) {
+        viewMan().undo();
+        BOOST_TEST(skinText() == states[i]);
+    }
+    for (size_t i = 1; i < states.size(); ++i) {
+        viewMan().redo();
+        BOOST_TEST(skinText() == states[i]);
+    }
+
+    choose(AM_Point{560, 300}, "save changes"); // beside the pane
+    const std::string saved = readFile(viewMan().getSkinName());
+    BOOST_TEST(saved.find("name='" + name + "'") != saved.npos);
+    BOOST_TEST(saved.find("*i*") == saved.npos); // nothing of the editor's own
+    close();
+    open();
+    BOOST_TEST(skinText() == states.back());
+}
+
+BOOST_AUTO_TEST_CASE(clones_follow_the_cloning_mode) {
+    const AM_ParamInfo& cutoff = parameter("VCF0:Cut");
+    const auto getCloned = [&](int mode, int modifiers) {
+        viewMan().setGlobalEditOption(mode);
+        click(AM_Point{480, 380});
+        click("First");
+        drag("First", 50, 0, platform::ModifierControl | modifiers);
+        const AM_ParamInfo* const parameter = selected()->getParamInfo(0);
+        viewMan().undo();
+        return parameter ? parameter->ParamID : -1;
+    };
+    BOOST_TEST(getCloned(0, 0) == -1);
+    BOOST_TEST(getCloned(1, 0) == cutoff.ParamID + 1);
+    BOOST_TEST(getCloned(0, platform::ModifierAlt) == cutoff.ParamID);
+}
+
+BOOST_AUTO_TEST_CASE(a_row_of_clones) {
+    click("First");
+    drag("First", 50, 0, platform::ModifierControl);
+    viewMan().getRootView()->cloneArrayCount = 5;
+    viewMan().handleCommand(fourCharacters("xarr"));
+    std::vector<AM_ViewControl*> knobs;
+    find("Skin").collectControlsOfType("Knob", knobs);
+    BOOST_REQUIRE(knobs.size() == 5u);
+    for (int i = 0; i < 5; ++i)
+        BOOST_TEST(knobs[i]->getBounds().x == 40 + 50 * i);
+    viewMan().undo(); // the row goes at once
+    viewMan().undo();
+    knobs.clear();
+    find("Skin").collectControlsOfType("Knob", knobs);
+    BOOST_TEST(knobs.size() == 1u);
+}
+
+BOOST_AUTO_TEST_CASE(names_stay_unique) {
+    const auto rename = [&](const char* name, const char* text) {
+        find(name).receiveMessage(nullptr, AM_Message_TextInputEnded, AM_EditMenuCmd_RenameControl,
+                                  const_cast<char*>(text));
+    };
+    rename("First", "Skin");
+    rename("First", "ab");
+    BOOST_TEST(viewMan().findControl("First"));
+    rename("First", "Cutoff");
+    BOOST_TEST(viewMan().findControl("Cutoff"));
+    BOOST_TEST(!viewMan().findControl("First"));
+}
+
+BOOST_AUTO_TEST_CASE(layer_masks_and_locks) {
+    choose("First", "LayerMask/Layer 1"); // it stays in one
+    BOOST_TEST(find("First").getLayerMask() == 1u);
+    choose("First", "LayerMask/all layers");
+    BOOST_TEST(find("First").getLayerMask() == 0x7FFFFFFFu);
+    choose("First", "locked");
+    const float x = find("First").getBounds().x;
+    click("First");
+    drag("First", 20, 0);
+    BOOST_TEST(find("First").getBounds().x == x);
+    viewMan().undo();
+    drag("First", 20, 0);
+    drag("First", 20, 0);
+    BOOST_TEST(find("First").getBounds().x > x);
+}
+
+BOOST_AUTO_TEST_CASE(the_menu_of_the_root_works) {
+    const AM_Point beside{560, 300};
+    choose(beside, "Grid Spacing/12px");
+    choose(beside, "show Grid");
+    BOOST_TEST(viewMan().getRootView()->gridSize == 12);
+    BOOST_TEST(viewMan().getRootView()->showGrid == 1);
+    choose(beside, "Cloning/Param +3");
+    BOOST_TEST(viewMan().getGlobalEditOption() == 3);
+    choose(beside, "Inspector");
+    BOOST_TEST(find("*i*Inspector").isVisible());
+    choose(beside, "check out"); // the skin plays
+    const float cutoff = get("VCF0:Cut");
+    drag("First", 0, 20);
+    BOOST_TEST(get("VCF0:Cut") != cutoff);
+    choose(beside, "back to edit");
+    BOOST_TEST(find("First").isInEditMode());
+}
+
+BOOST_AUTO_TEST_SUITE_END()
