@@ -139,12 +139,12 @@ void repeatSelection(AM_ViewMan& viewMan) {
     const float dy = control->getBounds().y - prototype->getBounds().y;
     const int count = viewMan.getRootView()->cloneArrayCount;
     AM_STD::debugLog("doing %d clones now...", count);
+    const GestureScope step(viewMan.getGesture(), "array"); // one undo step for all
     for (int i = 2; i < count && control; i++) {
         control = control->cloneControl(false, nullptr, dx, dy);
         viewMan.collectSelection();
         viewMan.setActiveControl(control);
     }
-    viewMan.validateUndo();
 }
 
 /// AM_Rect::alignTo explains the code.

@@ -50,17 +50,17 @@ BOOST_AUTO_TEST_CASE(a_skin_is_made_undone_redone_and_saved) {
             BOOST_TEST(states.back() != states[states.size() - 2]);
         }
     };
-    choose(AM_Point{300, 200}, "create control/Knob");
+    choose(AM_Point{300, 120}, "create control/Slider");
     BOOST_REQUIRE(selected());
     const std::string name = selected()->getName();
     done("create");
-    choose(name, "Graphics/KnobBackground/Shapes/plate");
+    choose(name, "Graphics/SliderBackground/Shapes/plate");
     done("graphic");
     choose(name, "Colours/Background/warm");
     done("colour");
     const AM_ParamInfo& cutoff = parameter("VCF0:Cut");
     const std::string module = interface().getModule(cutoff.moduleIndex)->longName;
-    choose(name, "Parameters/Knob Value/" + module + "/" + cutoff.name);
+    choose(name, "Parameters/Slider Value/" + module + "/" + cutoff.name);
     BOOST_TEST(find(name).getParamInfo(0) == &cutoff);
     done("parameter");
     drag(name, 30, 20);
@@ -72,7 +72,7 @@ BOOST_AUTO_TEST_CASE(a_skin_is_made_undone_redone_and_saved) {
     done("align");
     click(AM_Point{480, 380});
     click(name);
-    drag(name, 0, 90, platform::ModifierControl);
+    drag(name, 0, 110, platform::ModifierControl);
     done("clone");
     BOOST_REQUIRE(selected());
     const std::string clone = selected()->getName();
@@ -179,6 +179,24 @@ BOOST_AUTO_TEST_CASE(the_menu_of_the_root_works) {
     BOOST_TEST(get("VCF0:Cut") != cutoff);
     choose(beside, "back to edit");
     BOOST_TEST(find("First").isInEditMode());
+}
+
+// A picture of every pane, for eyes.
+BOOST_AUTO_TEST_CASE(the_panes_open) {
+    click("First");
+    for (const char* const pane : {"*i*Inspector", "*i*XFormTools", "*i*TreeViewPane", "*i*GradientLab", "*i*Colours",
+                                   "editShapeLabPane", "*i*CompLayerMan", "*i*CompLayerPane"}) {
+        const char* const keys[] = {"i", "x", "t", "c", "C", "s", "l", "L"};
+        static int next = 0;
+        key(std::toupper(keys[next][0]), 0, keys[next]);
+        ++next;
+        tick(20);
+        BOOST_TEST(find(pane).isVisible(), pane);
+        if (const char* const folder = std::getenv("QUILLANE_LOOK"))
+            writePicture(std::string(folder) + "/pane-" + std::to_string(next) + ".png");
+        key(std::toupper(keys[next - 1][0]), 0, keys[next - 1]);
+        BOOST_TEST(!find(pane).isVisible(), pane);
+    }
 }
 
 BOOST_AUTO_TEST_SUITE_END()
