@@ -122,7 +122,7 @@ public:
         editor->setPath(AM_ViewPath_Scripts, folder + "Scripts/");
         editor->setPath(AM_ViewPath_Images, folder + "Images/");
         editor->setPath(AM_ViewPath_Fonts, folder + "Fonts/");
-        AM_Rect bounds{0, 0, 800, 600};
+        AM_Rect bounds = room;
         editor->initialize(bounds);
         desktop.setSize(static_cast<int>(bounds.width), static_cast<int>(bounds.height));
         tick(10); // the size is set again after a few ticks
@@ -140,6 +140,7 @@ public:
         if (!std::filesystem::exists(scripts / "EditorSetup.txt"))
             std::filesystem::copy_file(findShippedData() / "Scripts/EditorSetup.txt", scripts / "EditorSetup.txt");
         engine.setAudioPreference(k_Pref_Editor, 1);
+        room = {0, 0, 1142, 560}; // as in hosts
         open();
     }
 
@@ -351,6 +352,7 @@ private:
     const EditorTypes types;
     std::unique_ptr<ChangeMarks> marks;
     std::unique_ptr<AM_View_Interface> view;
+    AM_Rect room{0, 0, 800, 600}; // for a skin that has no size yet, and for authors
     std::unique_ptr<AM_ViewMan> editor;
     std::vector<std::string> hostLog;
     AM_Point pointer{};

@@ -181,22 +181,23 @@ BOOST_AUTO_TEST_CASE(the_menu_of_the_root_works) {
     BOOST_TEST(find("First").isInEditMode());
 }
 
-// A picture of every pane, for eyes.
-BOOST_AUTO_TEST_CASE(the_panes_open) {
-    click("First");
-    for (const char* const pane : {"*i*Inspector", "*i*XFormTools", "*i*TreeViewPane", "*i*GradientLab", "*i*Colours",
-                                   "editShapeLabPane", "*i*CompLayerMan", "*i*CompLayerPane"}) {
-        const char* const keys[] = {"i", "x", "t", "c", "C", "s", "l", "L"};
-        static int next = 0;
-        key(std::toupper(keys[next][0]), 0, keys[next]);
-        ++next;
-        tick(20);
-        BOOST_TEST(find(pane).isVisible(), pane);
+BOOST_AUTO_TEST_SUITE_END()
+
+// With QUILLANE_LOOK=<folder> there is a picture of every pane.
+BOOST_AUTO_TEST_CASE(the_panes_open_over_the_skin_that_ships) {
+    static constexpr std::pair<const char*, const char*> panes[] = {
+        {"i", "*i*Inspector"}, {"x", "*i*XFormTools"},    {"t", "*i*TreeViewPane"}, {"c", "*i*GradientLab"},
+        {"C", "*i*Colours"},   {"s", "editShapeLabPane"}, {"l", "*i*CompLayerMan"}, {"L", "*i*CompLayerPane"}};
+    SkinAuthor author;
+    author.click("Warp");
+    BOOST_REQUIRE(author.selected());
+    for (const auto& [letter, pane] : panes) {
+        author.key(std::toupper(*letter), 0, letter);
+        author.tick(20);
+        BOOST_TEST(author.find(pane).isVisible(), pane);
         if (const char* const folder = std::getenv("QUILLANE_LOOK"))
-            writePicture(std::string(folder) + "/pane-" + std::to_string(next) + ".png");
-        key(std::toupper(keys[next - 1][0]), 0, keys[next - 1]);
-        BOOST_TEST(!find(pane).isVisible(), pane);
+            author.writePicture(std::string(folder) + "/pane-" + letter + ".png");
+        author.key(std::toupper(*letter), 0, letter);
+        BOOST_TEST(!author.find(pane).isVisible(), pane);
     }
 }
-
-BOOST_AUTO_TEST_SUITE_END()
