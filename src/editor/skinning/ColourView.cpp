@@ -278,8 +278,13 @@ bool AM_View_ColourView::handleMenuCommand(AM_Point point, int code, int chosen,
             getViewMan()->addColour(std::move(created));
         }
         choose(newColour);
-        if (requester)
-            requester->receiveMessage(this, AM_Message_TakeColour, requesterSlot, newColour);
+        if (!requester)
+            return true;
+        getViewMan()->addSettingsUndo(*requester, "colour");
+        for (const ControlRef<AM_ViewControl>& selected : getViewMan()->getSelection()) // they take it, too
+            if (selected)
+                getViewMan()->addSettingsUndo(*selected, "colour");
+        requester->receiveMessage(this, AM_Message_TakeColour, requesterSlot, newColour);
         return true;
     }
     if (kind != ControlMenu::own)

@@ -201,3 +201,22 @@ BOOST_AUTO_TEST_CASE(the_panes_open_over_the_skin_that_ships) {
         BOOST_TEST(!author.find(pane).isVisible(), pane);
     }
 }
+
+BOOST_AUTO_TEST_CASE(the_skin_that_ships_is_saved_whole) {
+    SkinAuthor author;
+    const auto write = [&] {
+        std::string skin;
+        AM_ViewControl& first = *author.viewMan().getEditRootControl()->getFirstChildControl();
+        first.writeControls(skin);
+        first.writeAllProperties(skin);
+        return skin;
+    };
+    const std::string before = write();
+    author.choose({1100, 500}, "save changes");
+    author.close();
+    author.open();
+    const std::string after = write();
+    const size_t same = std::mismatch(before.begin(), before.end(), after.begin(), after.end()).first - before.begin();
+    BOOST_TEST(same == before.size(), "it differs behind " << before.substr(same > 200 ? same - 200 : 0, 400)
+                                                           << "\nnow " << after.substr(same > 50 ? same - 50 : 0, 200));
+}

@@ -1,0 +1,138 @@
+#include "editor/graphics/Colour.h"
+#include "editor/skinning/Noise.h"
+#include "editor/skinning/TreeGraph.h"
+#include "support/ControlTables.h"
+
+#include "SkinAuthor.h"
+
+#include <boost/test/unit_test.hpp>
+
+namespace {
+
+const ControlType k_Types[] = {{"EditMenus", {"iterate"}},
+                               {"ColourView", {"editColour", "MainEditor"}},
+                               {"GraphicControl", {"blendMode"}},
+                               {"TreeGraph"}};
+
+constexpr char k_Skin[] = "COLOUR name='warm' rgba='ff8040ff'\n"
+                          "COLOUR name='cold' rgba='4080ffff'\n"
+                          "CONTROL type='Pane' name='Skin' bounds='300 0 500 400' parent='root' layerMask='1'\n"
+                          "CONTROL type='Slider' name='One' bounds='400 40 40 40' parent='Skin' layerMask='1'\n"
+                          "CONTROL type='Slider' name='Two' bounds='400 90 40 40' parent='Skin' layerMask='1'\n"
+                          "CONTROL type='Knob' name='Three' bounds='400 140 40 40' parent='Skin' layerMask='1'\n";
+
+struct Author : SkinAuthor {
+    Author() : SkinAuthor(k_Skin) {}
+
+    void open(char letter) {
+        key(std::toupper(letter), 0, std::string(1, letter));
+        tick(30);
+    }
+    /// The field of the inspector that has this caption.
+    std::string fieldOf(std::string_view caption) {
+        for (const char* const kind : {"Property", "Colour", "Graphic", "Param"})
+            for (int i = 1;
+                 AM_ViewControl* field = viewMan().findControl("*i*Ctrl" + std::string(kind) + std::to_string(i)); ++i)
+                if (field->getLabelText() == caption && field->isVisible())
+                    return field->getName();
+        throw std::runtime_error("no such field: " + std::string(caption));
+    }
+};
+
+} // namespace
+
+BOOST_AUTO_TEST_SUITE(SkinTools)
+
+BOOST_AUTO_TEST_CASE(hostile_skins) {
+    EditorFixture editor(k_EmptySkin);
+    checkHostileSkins(editor, k_Types);
+}
+
+BOOST_AUTO_TEST_CASE(skins_written_and_read) {
+    EditorFixture editor(k_EmptySkin);
+    checkRoundTrips(editor, k_Types);
+}
+
+BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author) {
+    open('i');
+    click("Three");
+    tick(30);
+    PropertyRows rows;
+    find("Three").getProperties(rows);
+    const AM_ControlPropertyDesc& modulo = *findProperty(rows, "use modulo");
+    BOOST_TEST(modulo.getValue() == 0);
+    click(fieldOf("use modulo"));
+    BOOST_TEST(modulo.getValue() == 1);
+    viewMan().undo();
+    BOOST_TEST(modulo.getValue() == 0);
+
+    click("One");
+    tick(30);
+    click(fieldOf("Border"));
+    choose("warm");
+    BOOST_REQUIRE(find("One").getColour(1));
+    BOOST_TEST(find("One").getColour(1)->getName() == "warm");
+    doubleClick("*i*CtrlName");
+    key('A', platform::ModifierControl, "");
+    type("cutoff\n");
+    BOOST_TEST(viewMan().findControl("cutoff"));
+    viewMan().undo();
+    BOOST_TEST(viewMan().findControl("One"));
+}
+
+BOOST_FIXTURE_TEST_CASE(channels_of_a_colour, Author) {
+    open('c');
+    open('C');
+    click("Palette 7");
+    AM_Colour& red = *viewMan().findColour("red");
+    drag("*i*ColSlider_1_2", 0, 0);
+    BOOST_TEST(std::fabs(red.getGreen() - 0.5f) < 0.02f);
+    viewMan().undo();
+    BOOST_TEST(red.getGreen() == 0);
+}
+
+BOOST_FIXTURE_TEST_CASE(gradients_get_rows_of_fields, Author) {
+    open('c');
+    click("*i*ColourEditor", platform::ModifierShift);
+    choose("create new Gradient");
+    BOOST_TEST(find("*i*ColSlider_2_5").isVisible());
+    BOOST_TEST(find("*i*GradientLab").getBounds().height == 2 * 90 + 48);
+    click("*i*ColourEditor", platform::ModifierShift);
+    choose("warm");
+    BOOST_TEST(!find("*i*ColSlider_2_5").isVisible());
+}
+
+BOOST_FIXTURE_TEST_CASE(the_outline_selects_hides_and_sorts, Author) {
+    open('t');
+    auto& tree = find<AM_View_TreeGraph>("*i*TreeView");
+    const AM_Rect& box = tree.getBounds();
+    const auto row = [&](int index, float x) { return AM_Point{box.x + x, box.y + 24 + 40 * index + 10}; };
+    click(row(0, box.width - 10)); // into the pane
+    BOOST_TEST(tree.getRowControl(0)->getName() == "One");
+    click(row(2, 150));
+    BOOST_TEST(selected() == &find("Three"));
+    drag(row(0, 10), 0, 40);
+    BOOST_TEST(!find("One").isVisible());
+    BOOST_TEST(!find("Two").isVisible());
+    BOOST_TEST(find("Three").isVisible());
+    drag(row(2, 150), 0, -80); // before the first
+    BOOST_TEST(tree.getRowControl(0)->getName() == "Three");
+    viewMan().undo();
+    BOOST_TEST(tree.getRowControl(0)->getName() == "One");
+    click({box.x + 50, box.y + 10}); // out again, and no further
+    click({box.x + 50, box.y + 10});
+    BOOST_TEST(tree.getRowControl(0)->getName() == "Skin");
+}
+
+BOOST_AUTO_TEST_CASE(noise) {
+    // The wave t - 3t² + 2t³ of each coordinate, over the root of 2
+    BOOST_TEST(std::fabs(perlinNoise2D(0.25, 0.5, 2, 2, 1) + 0.09375 / std::sqrt(2.0)) < 1e-12);
+    BOOST_TEST(perlinNoise2D(0.3, 0.7, 2, 2, 0) == 0);
+    BOOST_TEST(std::isfinite(perlinNoise2D(1e300, -1e300, 0, 9, 99)));
+    for (int i = 0; i < 100; ++i) {
+        const float distance = cellNoise({static_cast<float>(i) * 0.37f, static_cast<float>(i) * -1.91f}, 1);
+        BOOST_TEST((distance >= 0 && distance <= 1));
+    }
+}
+
+BOOST_AUTO_TEST_SUITE_END()
