@@ -31,3 +31,11 @@ void AM_ViewCompressedImageData::drawInto(AM_Context& context, int x, int y) {
             context.setPixel(x + run.x + i, y + run.row, *pixel++);
     drawn = true;
 }
+
+void AM_ViewCompressedImageData::blendInto(AM_Context& context, int x, int y) const {
+    const AM_Pixel* pixel = pixels.data();
+    for (const Run& run : runs) {
+        context.blendPixels(x + run.x, y + run.row, pixel, run.length);
+        pixel += run.length;
+    }
+}

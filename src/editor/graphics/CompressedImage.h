@@ -11,8 +11,9 @@ class AM_Context;
 class AM_ViewCompressedImageData {
 public:
     void clear();
-    void compressFrom(const AM_Context& context); // adds to what is there
-    void drawInto(AM_Context& context, int x, int y);
+    void compressFrom(const AM_Context& context);            // adds to what is there
+    void drawInto(AM_Context& context, int x, int y);        // replaces what was there
+    void blendInto(AM_Context& context, int x, int y) const; // lies over it, inside the clip
 
     bool isCompressed() const { return compressed; }
     bool isDrawn() const { return drawn; } // since the last `clear`

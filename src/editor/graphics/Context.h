@@ -159,6 +159,8 @@ public:
     /// Mode 0 is that of the destination. The rectangle is in GUI units.
     void drawContext(AM_Context& destination, const AM_Rect& rect, int mode) const;
     void blendContext(AM_Context& destination, const AM_Rect& pixelRect, int mode) const;
+    /// Lays pixels of a row over this context, from this pixel on.
+    void blendPixels(int x, int y, const AM_Pixel* source, int count);
     /// Smooth, by the destination's resample filter: 0 none, 2 B-spline, 4 Mitchell, others Catmull-Rom.
     void blendContextWeighted(AM_Context& destination, const AM_Rect& pixelRect, int mode) const;
 

@@ -46,6 +46,12 @@ void AM_Context::blit(AM_Context& destination, const AM_Rect& pixelRect, int mod
     }
 }
 
+void AM_Context::blendPixels(int x, int y, const AM_Pixel* source, int count) {
+    const int first = std::max(x, clip.left), last = std::min(x + count, clip.right);
+    if (pixels && y >= clip.top && y < clip.bottom && first < last)
+        blendRow(blendMode, &pixels[index(first, y)], source + (first - x), last - first);
+}
+
 void AM_Context::blendContext(AM_Context& destination, const AM_Rect& pixelRect, int mode) const {
     const float stepX = static_cast<float>(width) / pixelRect.width,
                 stepY = static_cast<float>(height) / pixelRect.height;

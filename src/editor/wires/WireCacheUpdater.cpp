@@ -3,7 +3,6 @@
 #include "editor/graphics/Context.h"
 #include "foundation/Log.h"
 
-#include <cmath>
 #include <exception>
 #include <utility>
 
@@ -16,7 +15,7 @@ WireCacheUpdater::~WireCacheUpdater() {
     AM_STD::debugLog("WirePaintWorker killed");
 }
 
-int WireCacheUpdater::pushPaintWireJob(int owner, const NaturalWire& wire) {
+int WireCacheUpdater::pushPaintWireJob(int owner, const WireLook& wire) {
     {
         const std::lock_guard guard(mutex);
         std::erase_if(jobs, [owner](const PaintWireJob& job) { return job.owner == owner; });
@@ -36,6 +35,7 @@ std::vector<WireImage> WireCacheUpdater::takeImages() {
 }
 
 void WireCacheUpdater::work(const std::stop_token& stop) {
+    AM_Context scratch(0, 0);
     std::unique_lock lock(mutex);
     while (wakeUp.wait(lock, stop, [this] { return !jobs.empty(); }) && !stop.stop_requested()) {
         const PaintWireJob job = std::move(jobs.front());
@@ -43,27 +43,12 @@ void WireCacheUpdater::work(const std::stop_token& stop) {
         lock.unlock();
         WireImage image;
         try {
-            image = job.render();
+            image = paintWire(job.wire, true, scratch);
         } catch (const std::exception& error) {
             AM_STD::debugLog("can't paint a wire: %s", error.what());
         }
+        image.number = job.number;
         lock.lock();
         images.push_back(std::move(image));
     }
-}
-
-WireImage WireCacheUpdater::PaintWireJob::render() const {
-    const float scale = wire.scale;
-    const AM_Rect bounds = getWireBounds(wire.path);
-    const auto [left, top, right, bottom] = bounds.getCorners();
-    const int x = static_cast<int>(std::floor(left * scale)), y = static_cast<int>(std::floor(top * scale));
-    WireImage image{
-        number, x, y, static_cast<int>(std::ceil(right * scale)) - x, static_cast<int>(std::ceil(bottom * scale)) - y,
-        {}};
-    AM_Context context(image.width, image.height);
-    context.setScale(scale);
-    context.setOrigin(static_cast<float>(-x), static_cast<float>(-y));
-    drawNaturalWire(context, wire, true);
-    image.pixels.compressFrom(context);
-    return image;
 }

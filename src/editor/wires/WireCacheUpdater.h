@@ -1,6 +1,5 @@
 #pragma once
 
-#include "editor/graphics/CompressedImage.h"
 #include "editor/wires/WireDrawing.h"
 
 #include <condition_variable>
@@ -8,13 +7,6 @@
 #include <mutex>
 #include <thread>
 #include <vector>
-
-/// The picture of a natural wire. Its corner is in pixels, from the editor's origin.
-struct WireImage {
-    int number = 0; // of the job that it comes from
-    int x = 0, y = 0, width = 0, height = 0;
-    AM_ViewCompressedImageData pixels;
-};
 
 /// Paints the natural wires of one editor beside it. Jobs and pictures are copies: it knows no control.
 class WireCacheUpdater {
@@ -25,15 +17,13 @@ public:
     WireCacheUpdater& operator=(const WireCacheUpdater&) = delete;
 
     /// Answers the job's number. It takes the place of a job that still waits for the same owner.
-    int pushPaintWireJob(int owner, const NaturalWire& wire);
+    int pushPaintWireJob(int owner, const WireLook& wire);
     std::vector<WireImage> takeImages();
 
 private:
     struct PaintWireJob {
         int number, owner;
-        NaturalWire wire;
-
-        WireImage render() const;
+        WireLook wire;
     };
 
     void work(const std::stop_token& stop);

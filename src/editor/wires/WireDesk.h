@@ -27,7 +27,7 @@ struct WireDesk {
     ControlRef<AM_View_WireIn> lastSourceMenuWire;
 
     WireCacheUpdater updater;
-    AM_Context wireScratchContext{0, 0};
+    AM_Context wireScratchContext{0, 0}; // for the pictures of wires
 };
 
 constexpr int k_NumWireColours = 6; // "WireC1" to "WireC6"

@@ -27,7 +27,7 @@ namespace {
 /// Lights a wire like a round body.
 class WireShader final : public PathShader {
 public:
-    WireShader(const NaturalWire& wire, float radius) : wire(wire), radius(radius) {}
+    WireShader(const WireLook& wire, float radius) : wire(wire), radius(radius) {}
 
     void shade(AM_Vec2 pixelCentre, AM_ColourValue& colour) override {
         static constexpr AM_Vec2 k_Lamp = {500, 1240};
@@ -44,7 +44,7 @@ public:
         const float lit = std::pow(std::max(std::cos((1 - depth) * k_Pi * (1 - facing)), 0.f), 6.f);
         const float gloss = std::pow(lit, 6.f) * facing * facing * facing;
 
-        const WireShading& shading = wire.shading;
+        const WireShading& shading = wire.style.shading;
         const float range = 1 - shading.ambientLightOffset;
         const float light = lit * shading.lightAndShadow + curve * shading.roundness;
         const float brightness = std::min(light * range, range) + shading.ambientLightOffset;
@@ -68,7 +68,7 @@ private:
         return shortest;
     }
 
-    const NaturalWire& wire;
+    const WireLook& wire;
     const float radius;
 };
 
@@ -82,8 +82,8 @@ static std::vector<AM_Vec2> getOutline(const WirePath& path, float distance) {
     return outline;
 }
 
-void drawNaturalWire(AM_Context& context, const NaturalWire& wire, bool useShader) {
-    const float radius = 0.94f * wire.width;
+static void drawNaturalWire(AM_Context& context, const WireLook& wire, bool useShader) {
+    const float radius = 0.94f * wire.style.getWidth();
     const auto setColour = [&](float brightness, float alpha) {
         context.setColour(wire.colour.red * brightness, wire.colour.green * brightness, wire.colour.blue * brightness,
                           alpha);
@@ -94,22 +94,22 @@ void drawNaturalWire(AM_Context& context, const NaturalWire& wire, bool useShade
     const std::vector<AM_Vec2> body = getOutline(wire.path, radius);
     if (useShader) {
         WireShader shader(wire, radius);
-        setColour(1, wire.alpha);
+        setColour(1, wire.style.getAlpha());
         fill(body, &shader);
         return;
     }
-    setColour(0.4f, wire.alpha);
+    setColour(0.4f, wire.style.getAlpha());
     fill(body);
-    std::vector<AM_Vec2> light = getOutline(wire.path, 0.4f * wire.width);
+    std::vector<AM_Vec2> light = getOutline(wire.path, 0.4f * wire.style.getWidth());
     for (AM_Vec2& point : light)
         point = point - AM_Vec2{0.5f, 0.5f};
-    setColour(0.8f, wire.alpha);
+    setColour(0.8f, wire.style.getAlpha());
     fill(light);
-    std::vector<AM_Vec2> edge = getOutline(wire.path, 0.9f * wire.width);
+    std::vector<AM_Vec2> edge = getOutline(wire.path, 0.9f * wire.style.getWidth());
     for (AM_Vec2& point : edge)
         point.x += 0.2f;
-    setColour(0.08f, 0.8f * wire.alpha);
-    context.drawPolyline(edge.data(), static_cast<int>(edge.size()), 0.13f * wire.width, true);
+    setColour(0.08f, 0.8f * wire.style.getAlpha());
+    context.drawPolyline(edge.data(), static_cast<int>(edge.size()), 0.13f * wire.style.getWidth(), true);
 }
 
 // --- Tubes and lines
@@ -143,16 +143,21 @@ static void drawTube(AM_Context& context, const WirePath& path, PathRange range,
     }
 }
 
-void drawWire(const AM_Rect& area, AM_Context& context, const WirePath& path, const AM_ColourValue& wireColour,
-              const WireStyle& style) {
+void drawWire(const AM_Rect& area, AM_Context& context, const WireLook& wire, bool useShader) {
+    const WirePath& path = wire.path;
+    const WireStyle& style = wire.style;
     std::optional<PathRange> range = findPathRangeNearRect(area, path);
     if (!range)
         return;
+    if (style.weight == Wire_Natural) {
+        drawNaturalWire(context, wire, useShader);
+        return;
+    }
     if (range->last - range->first < 5)
         range = {0, path.size() - 1};
 
     const bool isSolid = style.transparency == 0;
-    AM_ColourValue colour = wireColour;
+    AM_ColourValue colour = wire.colour;
     if (!isSolid)
         colour.alpha = style.getAlpha();
     if (style.weight == Wire_Line || style.weight == Wire_Hair) {
@@ -162,4 +167,18 @@ void drawWire(const AM_Rect& area, AM_Context& context, const WirePath& path, co
         context.drawPolyline(path.data(), static_cast<int>(path.size()), style.getWidth(), false);
     } else
         drawTube(context, path, *range, colour, style.getAlpha(), style.getWidth(), isSolid ? 2 : 1);
+}
+
+WireImage paintWire(const WireLook& wire, bool useShader, AM_Context& scratch) {
+    const AM_Rect bounds = getWireBounds(wire.path);
+    const auto [left, top, right, bottom] = bounds.getCorners();
+    const auto toPixel = [&](float position) { return static_cast<int>(std::floor(position * wire.scale)); };
+    WireImage image{0, toPixel(left), toPixel(top), {}};
+    scratch.setSize(toPixel(right) + 1 - image.x, toPixel(bottom) + 1 - image.y);
+    scratch.clear();
+    scratch.setScale(wire.scale);
+    scratch.setOrigin(static_cast<float>(-image.x), static_cast<float>(-image.y));
+    drawWire(bounds, scratch, wire, useShader);
+    image.pixels.compressFrom(scratch);
+    return image;
 }

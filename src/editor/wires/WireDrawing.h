@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/graphics/ColourValue.h"
+#include "editor/graphics/CompressedImage.h"
 #include "editor/graphics/Properties.h"
 #include "editor/wires/WirePath.h"
 
@@ -29,23 +30,26 @@ struct WireStyle {
 
     float getWidth() const;
     float getAlpha() const;
+    bool operator==(const WireStyle&) const = default;
 };
 
-/// A cable with light and shadow: everything that its picture depends on.
-struct NaturalWire {
+/// Everything that the picture of a wire depends on.
+struct WireLook {
     WirePath path;
     AM_ColourValue colour;
-    float width = 0;
-    float alpha = 0;
-    WireShading shading;
-    float scale = 0; // pixels of a GUI unit
+    WireStyle style;
+    float scale = 1; // pixels of a GUI unit
 
-    bool operator==(const NaturalWire&) const = default;
+    bool operator==(const WireLook&) const = default;
 };
 
-/// Lit pixel by pixel, which is slow, or with three fills.
-void drawNaturalWire(AM_Context& context, const NaturalWire& wire, bool useShader);
+/// As far as it passes the area. Natural wires can be lit pixel by pixel, which is slow.
+void drawWire(const AM_Rect& area, AM_Context& context, const WireLook& wire, bool useShader = false);
 
-/// Any other wire, as far as it passes the area.
-void drawWire(const AM_Rect& area, AM_Context& context, const WirePath& path, const AM_ColourValue& colour,
-              const WireStyle& style);
+/// A wire on its own. Its corner is in pixels, from the editor's origin.
+struct WireImage {
+    int number = 0; // of the job that it comes from
+    int x = 0, y = 0;
+    AM_ViewCompressedImageData pixels;
+};
+WireImage paintWire(const WireLook& wire, bool useShader, AM_Context& scratch);

@@ -106,7 +106,8 @@ private:
     void finishNewWire(AM_Point point);
     void createWireSources();
 
-    void drawCached(AM_Context& context);
+    bool needsCacheUpdate() const;
+    void drawCached(AM_Context& context, const WireLook& wire);
 
     // The boss
     bool keepsSequence() const { return getParamInfo(Port_Sequence); }
@@ -134,8 +135,8 @@ private:
     bool endDragged = false;
     std::chrono::steady_clock::time_point pressTime;
 
-    NaturalWire cachedWire; // what the picture shows, or will show
-    int cacheNumber = 0;    // of the job for it
+    WireLook cachedWire; // what the picture shows
+    int cacheNumber = 0; // of the job for a better one, 0 without any
     WireImage cache;
 
     ControlRef<AM_View_WireIn> boss;

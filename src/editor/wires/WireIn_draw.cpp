@@ -87,36 +87,27 @@ void AM_View_WireIn::drawDisplayPass(AM_Context& context, const AM_Rect& area) {
     const bool isNew = pressed && desk->newWireFromInput;
     if (!isVisible() || !(source ? source->isVisible() : isNew) || !findPathRangeNearRect(area, path))
         return;
-    if (desk->style.weight == Wire_Natural)
-        drawCached(context);
+    const WireLook wire{path, desk->getColour(getColour(k_WireColourSlot)), desk->style, context.getScale()};
+    if (pressed || endDragged)
+        drawWire(area, context, wire);
     else
-        drawWire(area, context, path, desk->getColour(getColour(k_WireColourSlot)), desk->style);
+        drawCached(context, wire);
 }
 
-/// A wire that rests shows the picture that is painted beside the editor, as soon as there is one.
-void AM_View_WireIn::drawCached(AM_Context& context) {
-    const WireStyle& style = desk->style;
-    const NaturalWire wire{path,
-                           desk->getColour(getColour(k_WireColourSlot)),
-                           style.getWidth(),
-                           style.getAlpha(),
-                           style.shading,
-                           context.getScale()};
-    const bool isCached = sequenced && !pressed;
-    if (isCached && wire != cachedWire) {
+/// A wire that rests keeps its picture. That of a natural one is painted quickly at first, then well, beside the
+/// editor.
+void AM_View_WireIn::drawCached(AM_Context& context, const WireLook& wire) {
+    if (wire != cachedWire) {
         cachedWire = wire;
+        cache = paintWire(wire, false, desk->wireScratchContext);
+        cacheNumber = 0;
+    }
+    if (needsCacheUpdate())
         cacheNumber = desk->updater.pushPaintWireJob(getObjectId(), wire);
-    }
-    if (!isCached || cache.number != cacheNumber) {
-        drawNaturalWire(context, wire, false);
-        return;
-    }
-    AM_Context& scratch = desk->wireScratchContext;
-    scratch.setSize(cache.width, cache.height);
-    scratch.clear();
-    cache.pixels.drawInto(scratch, 0, 0);
-    scratch.blendContext(context,
-                         {static_cast<float>(cache.x), static_cast<float>(cache.y), static_cast<float>(cache.width),
-                          static_cast<float>(cache.height)},
-                         0);
+    cache.pixels.blendInto(context, cache.x + static_cast<int>(context.getOrigin().x),
+                           cache.y + static_cast<int>(context.getOrigin().y));
+}
+
+bool AM_View_WireIn::needsCacheUpdate() const {
+    return desk->style.weight == Wire_Natural && sequenced && cacheNumber == 0;
 }

@@ -154,7 +154,7 @@ void AM_View_WireOut::drawDisplayPass(AM_Context& context, const AM_Rect& area) 
         context.setPaintColour(getWireColour());
         context.drawLine(dragStart, dragEnd, k_MenuDragWidth);
     } else
-        drawWire(area, context, path, desk->getColour(getWireColour()), desk->style);
+        drawWire(area, context, {path, desk->getColour(getWireColour()), desk->style, context.getScale()});
 }
 
 AM_Rect AM_View_WireOut::getDisplayBounds() const {

@@ -9,8 +9,8 @@
 
 namespace {
 
-NaturalWire makeWire(float length) {
-    return {computeWireCurve({10, 10}, {10 + length, 40}), AM_ColourValue(0xFF8040FFu), 3, 1, {}, 1};
+WireLook makeWire(float length) {
+    return {computeWireCurve({10, 10}, {10 + length, 40}), AM_ColourValue(0xFF8040FFu), {Wire_Natural, 0, {}}, 1};
 }
 
 /// Waits for the picture of a job, and answers how many came.
@@ -52,13 +52,13 @@ BOOST_AUTO_TEST_CASE(a_wire_waits_only_once) {
 BOOST_AUTO_TEST_CASE(the_picture_lies_where_the_wire_is) {
     WireCacheUpdater updater;
     WireImage image;
-    NaturalWire wire = makeWire(200);
+    WireLook wire = makeWire(200);
     wire.scale = 2;
     waitFor(updater, updater.pushPaintWireJob(1, wire), image);
-    AM_Context context(image.width, image.height);
-    image.pixels.drawInto(context, 0, 0);
+    AM_Context context(600, 300);
+    image.pixels.blendInto(context, image.x, image.y);
     const AM_Vec2 middle = wire.path[wire.path.size() / 2] * 2;
-    const int x = static_cast<int>(middle.x) - image.x, y = static_cast<int>(middle.y) - image.y;
+    const int x = static_cast<int>(middle.x), y = static_cast<int>(middle.y);
     BOOST_TEST(context.getPixel(x, y).alpha == 255);
     BOOST_TEST(context.getPixel(x, y).red > context.getPixel(x, y).blue);
     BOOST_TEST(context.getPixel(x, y + 12).alpha == 0);
