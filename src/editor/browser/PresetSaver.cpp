@@ -61,7 +61,7 @@ bool isOwnFile(AM_View_Interface& viewInterface, const std::string& name) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_PresetSaver::typeInfo = {"PresetSaver", 26, 12, 0,
+const AM_ControlTypeInfo AM_View_PresetSaver::typeInfo = {"PresetSaver", 26, 12, 0x1700,
                                                           createControlOf<AM_View_PresetSaver>};
 
 AM_View_PresetSaver::AM_View_PresetSaver(AM_ViewMan* viewMan, const AM_Rect& bounds)

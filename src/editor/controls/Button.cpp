@@ -33,7 +33,7 @@ enum HelpCommand { k_HomeItem = 616, k_UserGuide = 621 };
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Button::typeInfo = {"Button On-Off", 40, 16, 0, createControlOf<AM_View_Button>};
+const AM_ControlTypeInfo AM_View_Button::typeInfo = {"Button On-Off", 26, 12, 0x1700, createControlOf<AM_View_Button>};
 
 AM_View_Button::AM_View_Button(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Button");

@@ -13,7 +13,7 @@
 static constexpr int k_ReleaseCommand = 2;
 static constexpr float k_BlackPart = 0.65f; // of the height
 
-const AM_ControlTypeInfo AM_View_KeyboardV2::typeInfo = {"KeyboardV2", 720, 108, 0,
+const AM_ControlTypeInfo AM_View_KeyboardV2::typeInfo = {"KeyboardV2", 720, 108, 0x1700,
                                                          createControlOf<AM_View_KeyboardV2>};
 
 AM_View_KeyboardV2::AM_View_KeyboardV2(AM_ViewMan* viewMan, const AM_Rect& bounds)

@@ -54,7 +54,7 @@ float roundToHundredths(float value) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Knob::typeInfo = {"Knob", 28, 28, 0, createControlOf<AM_View_Knob>};
+const AM_ControlTypeInfo AM_View_Knob::typeInfo = {"Knob", 28, 28, 0x1700, createControlOf<AM_View_Knob>};
 
 AM_View_Knob::AM_View_Knob(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Knob");

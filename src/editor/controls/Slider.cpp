@@ -28,7 +28,7 @@ enum SliderCommand { k_Vertical = 1, k_UpsideDown, k_Learn = 200, k_Unlearn };
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Slider::typeInfo = {"Slider", 24, 103, 0, createControlOf<AM_View_Slider>};
+const AM_ControlTypeInfo AM_View_Slider::typeInfo = {"Slider", 24, 103, 0x1700, createControlOf<AM_View_Slider>};
 
 AM_View_Slider::AM_View_Slider(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Slider");

@@ -58,7 +58,8 @@ template <class Call> bool OverlayStack::pass(Overlay* overlay, Call&& call) {
 
 void OverlayStack::draw(AM_Context& context, const AM_Rect& area) {
     for (const std::unique_ptr<Overlay>* overlay : {&dialog, &menu})
-        if (*overlay && !(*overlay)->getBounds().intersection(area).isEmpty())
+        // One that is ending can still be in a call of its own.
+        if (*overlay && !(*overlay)->isDone() && !(*overlay)->getBounds().intersection(area).isEmpty())
             (*overlay)->draw(context);
 }
 

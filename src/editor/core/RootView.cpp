@@ -58,12 +58,12 @@ bool AM_RootView::snapToGrid(AM_Point point, AM_Point& offset) const {
 }
 
 void AM_RootView::drawEditOverlay(AM_Context& context) {
-    if (!(getControlFlags() & AM_Control_EditMode) || !getViewMan()->isEditMode())
-        return;
+    if (!(getControlFlags() & AM_Control_EditMode) || !getViewMan()->isEditorEnabled())
+        return; // also while an author plays: panes move over the free space around the skin
     const AM_Rect& bounds = getBounds();
     const AM_Rect inside{bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1};
     context.setColour(0xE0E0E0FF);
-    context.fillRect(inside);
+    context.fillRect(bounds); // also what lies below the line
     context.setColour(0x0000FF60);
     context.drawRect(inside, 1);
 }

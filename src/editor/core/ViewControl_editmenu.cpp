@@ -200,7 +200,7 @@ void AM_ViewControl::sizeToFit(const AM_Graphic& graphic) {
 /// Skins know controls by their names, so no two have the same.
 void AM_ViewControl::rename(std::string_view newName) {
     const std::string name = cutText(newName, 31);
-    if (name == getName() || name.size() < k_ShortestName)
+    if (name == getName() || name.size() < k_ShortestName || isRootView()) // skins put their controls into "root"
         return;
     if (viewMan->findControl(name)) {
         AM_STD::debugLog("A Control called %s already exists!\n", name);

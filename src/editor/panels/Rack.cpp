@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <cmath>
 
-const AM_ControlTypeInfo AM_View_Rack::typeInfo = {"Rack", 200, 300, 0, createControlOf<AM_View_Rack>};
+const AM_ControlTypeInfo AM_View_Rack::typeInfo = {"Rack", 200, 400, 0, createControlOf<AM_View_Rack>};
 
 enum { Colour_Background, Colour_Border, Colour_ScrollBorder, Colour_ScrollBar };
 static constexpr const char* k_Colours[] = {"Background", "Border", "ScrollBorder", "ScrollBar"};

@@ -163,6 +163,17 @@ BOOST_AUTO_TEST_CASE(layer_masks_and_locks) {
     BOOST_TEST(find("First").getBounds().x > x);
 }
 
+BOOST_AUTO_TEST_CASE(a_menu_that_undoes_leaves_no_trace) {
+    click("First");
+    drag("First", 30, 0);
+    tick();
+    const std::vector<uint8_t> before = desktop.picture;
+    viewMan().redo();
+    choose(AM_Point{560, 300}, "Redo"); // it repaints at once
+    tick(2);
+    BOOST_TEST((desktop.picture == before));
+}
+
 BOOST_AUTO_TEST_CASE(the_menu_of_the_root_works) {
     const AM_Point beside{560, 300};
     choose(beside, "Grid Spacing/12px");
