@@ -2,6 +2,7 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ProductLinks.h"
+#include "editor/core/Undo.h"
 #include "editor/core/ViewControl.h"
 #include "editor/graphics/Colour.h"
 #include "foundation/Log.h"
@@ -130,6 +131,8 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
         control->connectParameterPort(0, parameter);
         control->setEditMode(true);
         control->setVisibleInLayers(true, ~0u, false);
+        if (editMode)
+            addUndoObject(std::make_unique<CreateUndo>(*control, "create control"));
         tallest = std::max(tallest, bounds.height);
         x += bounds.width + k_Margin;
     }

@@ -134,6 +134,20 @@ BOOST_AUTO_TEST_CASE(a_row_of_clones) {
     BOOST_TEST(knobs.size() == 1u);
 }
 
+BOOST_AUTO_TEST_CASE(controls_for_a_whole_module) {
+    const std::string module = interface().getModule(parameter("VCF0:Cut").moduleIndex)->longName;
+    const std::string before = skinText();
+    choose(AM_Point{300, 200}, "create control/module/" + module);
+    std::vector<AM_ViewControl*> knobs;
+    find("Skin").collectControlsOfType("Knob", knobs);
+    BOOST_REQUIRE(knobs.size() > 2u);
+    for (AM_ViewControl* const knob : knobs)
+        if (knob->getName() != std::string("First"))
+            BOOST_TEST(knob->getLabelText() == knob->getParamInfo(0)->name);
+    viewMan().undo();
+    BOOST_TEST(skinText() == before);
+}
+
 BOOST_AUTO_TEST_CASE(names_stay_unique) {
     const auto rename = [&](const char* name, const char* text) {
         find(name).receiveMessage(nullptr, AM_Message_TextInputEnded, AM_EditMenuCmd_RenameControl,
