@@ -5,7 +5,8 @@
 
 #include <boost/test/unit_test.hpp>
 
-#include <cstdio>
+#include <chrono>
+#include <thread>
 
 namespace {
 
@@ -190,6 +191,18 @@ BOOST_AUTO_TEST_CASE(the_menu_chooses_source_and_look) {
     tick(2);
     BOOST_TEST(viewMan().getPreferencesStorage().getPreference("Wire In", "WireWeight", 1) == "natural");
     BOOST_TEST(pixel(middle) != slim);
+
+    // The well lit picture comes from beside the editor. Then everything rests.
+    const std::vector<uint8_t> quick = desktop.picture;
+    for (int i = 0; i < 2000 && desktop.picture == quick; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        tick();
+    }
+    BOOST_TEST((desktop.picture != quick));
+    tick(2);
+    takePaintedPixels();
+    tick(20);
+    BOOST_TEST(takePaintedPixels() == 0);
 }
 
 /// A skin that doesn't name a boss, and an instrument that can keep the texts.
