@@ -124,6 +124,28 @@ BOOST_FIXTURE_TEST_CASE(the_outline_selects_hides_and_sorts, Author) {
     BOOST_TEST(tree.getRowControl(0)->getName() == "Skin");
 }
 
+BOOST_AUTO_TEST_CASE(an_image_is_scaled_over_its_background) {
+    EditorFixture editor("COLOUR name='warm' rgba='ff8040ff'\n"
+                         "COLOUR name='cold' rgba='4080ffff'\n"
+                         "GRAPHIC type='rounded rect' name='plate' path='1'\n"
+                         "GR_PROPERTY graphic='plate' name='width' id='0' value='20'\n"
+                         "GR_PROPERTY graphic='plate' name='height' id='0' value='20'\n"
+                         "GR_PROPERTY graphic='plate' name='border' id='0' value='0'\n"
+                         "GR_PROPERTY graphic='plate' name='radius' id='0' value='0'\n"
+                         "GR_PROPERTY graphic='plate' name='colour' id='0' value='warm'\n"
+                         "CONTROL type='GraphicControl' name='G' bounds='0 0 100 100' parent='root' layerMask='1'\n"
+                         "PROPERTY control='G' name='colours' id='0' value='cold'\n"
+                         "PROPERTY control='G' name='graphics' id='1' value='plate'\n");
+    editor.tick();
+    const auto isWarm = [&](float x) { return editor.pixel({x, 50}) >> 16 == 0xFF; };
+    BOOST_TEST(isWarm(50));
+    BOOST_TEST(!isWarm(35));
+    editor.wheel("G", 10); // the scale, in steps of 0.1
+    editor.tick();
+    BOOST_TEST(isWarm(35));
+    BOOST_TEST(!isWarm(25));
+}
+
 BOOST_AUTO_TEST_CASE(noise) {
     // The wave t - 3t² + 2t³ of each coordinate, over the root of 2
     BOOST_TEST(std::fabs(perlinNoise2D(0.25, 0.5, 2, 2, 1) + 0.09375 / std::sqrt(2.0)) < 1e-12);
