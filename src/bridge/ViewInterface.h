@@ -180,6 +180,8 @@ protected:
     EditorHost& host;
     std::string defaultExtension = "fxp"; // of presets saved as a host's program
 
+    virtual void sendToEngine(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
+
 private:
     using Connections = std::array<AM_ControlPort*, connectionsPerParameter>;
     struct SaveTarget;
@@ -187,7 +189,6 @@ private:
     static std::string cutPath(std::string_view name); // what stands before the first '/'
 
     // Parameters and modules
-    void sendToEngine(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
     void showPresentValue(const AM_ParamInfo& parameter);
     bool isConnected(int parameter) const;
     void buildValueTexts();
@@ -236,3 +237,6 @@ private:
     const char* messageSubject = nullptr;
     const char* messageBody = nullptr;
 };
+
+/// How a parameter's value is called.
+std::string nameParameterValue(AM_AudioMan& engine, const AM_ParamInfo& info, float value);

@@ -78,6 +78,15 @@ AM_ParameterValue AM_View_Interface::getParameterValue(int parameter) {
     return AM_ParameterValue(data, info->capacity());
 }
 
+std::string nameParameterValue(AM_AudioMan& engine, const AM_ParamInfo& info, float value) {
+    const AM_ValueName* names = nullptr;
+    const int count = info.kind() == AM_Param_Integer ? engine.getParameterValueStrings(info.ParamID, names, false) : 0;
+    const float entry = std::trunc(value) - std::trunc(info.minValue);
+    if (entry >= 0 && entry < static_cast<float>(count))
+        return names[static_cast<int>(entry)].text;
+    return AM_STD::formatText("%d", value);
+}
+
 std::string AM_View_Interface::getParameterText(int parameter, std::optional<float> value) {
     const AM_ParamInfo* const info = getParameterInfo(parameter, false);
     if (!info || (!value && info->kind() == AM_Param_Complex))
@@ -85,14 +94,8 @@ std::string AM_View_Interface::getParameterText(int parameter, std::optional<flo
     const float shown = value ? *value : getParameterValue(parameter).number();
     if (info->kind() == AM_Param_XYAxis || info->kind() == AM_Param_Meter)
         return formatParameterValue(shown);
-    if (AM_AudioMan* const engine = getAudioMan(); engine && info->kind() == AM_Param_Integer) {
-        const AM_ValueName* names = nullptr;
-        const int count = engine->getParameterValueStrings(parameter, names, false);
-        const float entry = std::trunc(shown) - std::trunc(info->minValue);
-        if (entry >= 0 && entry < static_cast<float>(count))
-            return names[static_cast<int>(entry)].text;
-    }
-    return AM_STD::formatText("%d", shown);
+    AM_AudioMan* const engine = getAudioMan();
+    return engine ? nameParameterValue(*engine, *info, shown) : AM_STD::formatText("%d", shown);
 }
 
 /// The value as the parameter can hold it: a text cut, any other block whole.

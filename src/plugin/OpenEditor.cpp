@@ -6,18 +6,22 @@
 #include "editor/core/EditorWindow.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
-#include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "storage/FileObject.h"
 
 using AM_STD::debugLog;
 
-OpenEditor::OpenEditor(EditorHost& host, void* parentWindow) {
-    AM_AudioMan* const engine = host.getAudioMan();
-    if (!engine)
+static std::unique_ptr<AM_View_Interface> makeViewInterface(EditorHost& host) {
+    if (!host.getAudioMan())
         throw "There is no engine to edit";
-    const AM_ProcessDescription& description = *engine->getPluginDescription();
-    viewInterface = std::make_unique<AM_View_Interface>(host);
+    return std::make_unique<AM_View_Interface>(host);
+}
+
+OpenEditor::OpenEditor(EditorHost& host, void* parentWindow) : OpenEditor(makeViewInterface(host), parentWindow) {}
+
+OpenEditor::OpenEditor(std::unique_ptr<AM_View_Interface> newInterface, void* parentWindow)
+    : viewInterface(std::move(newInterface)) {
+    const AM_ProcessDescription description = viewInterface->copyPluginDescription();
     viewMan = std::make_unique<AM_ViewMan>(*viewInterface, getEditorTypes());
 
     AM_Directory dataFolder;

@@ -12,6 +12,7 @@ class OpenEditor {
 public:
     /// Throws when it can't be shown; then nothing is left of it.
     OpenEditor(EditorHost& host, void* parentWindow);
+    OpenEditor(std::unique_ptr<AM_View_Interface> viewInterface, void* parentWindow);
     ~OpenEditor();
 
     AM_View_Interface& getViewInterface() { return *viewInterface; }
