@@ -32,15 +32,15 @@ void AM_Context::drawContext(AM_Context& destination, const AM_Rect& rect, int m
 template <class Sample>
 void AM_Context::blit(AM_Context& destination, const AM_Rect& pixelRect, int mode, Sample&& sample) const {
     const float x = pixelRect.x + destination.originX, y = pixelRect.y + destination.originY;
-    const PixelBox seen = destination.clip.intersection(getTouchedPixels({x, y, pixelRect.width, pixelRect.height}));
+    const PixelBox touched = getTouchedPixels({x, y, pixelRect.width, pixelRect.height});
+    const PixelBox seen = destination.clip.intersection(touched);
     if (!pixels || !destination.pixels || seen.isEmpty())
         return;
     if (mode == 0)
         mode = destination.blendMode;
-    const int left = toPixelIndex(x), top = toPixelIndex(y);
     std::vector<AM_Pixel> samples(static_cast<size_t>(seen.right - seen.left));
     for (int row = seen.top; row < seen.bottom; ++row) {
-        sample(row - top, seen.left - left, samples);
+        sample(row - touched.top, seen.left - touched.left, samples);
         blendRow(mode, &destination.pixels[destination.index(seen.left, row)], samples.data(),
                  static_cast<int>(samples.size()));
     }

@@ -31,9 +31,9 @@ SizedFont* AM_Context::findFont() {
     if (!textEngine)
         textEngine = TextEngine::get();
     constexpr float weight = 0.009f; // of the text size: letters of this size are thin
-    const float pixelSize = currentTextSize * scale;
+    const float pixelSize = currentTextSize * scale * (textOversampling ? SizedFont::oversampling : 1);
     SizedFont* const found = textEngine->findFont(
-        {font, std::clamp(static_cast<int>(pixelSize), 1, 2000), currentTextSize * 4 * weight, textOversampling});
+        {font, std::clamp(static_cast<int>(pixelSize), 1, 8000), currentTextSize * 4 * weight, textOversampling});
     if (!found)
         AM_STD::debugLog("No load font, arrrgh!");
     return found;

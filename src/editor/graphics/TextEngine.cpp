@@ -23,7 +23,7 @@ SizedFont::SizedFont(FT_Library library, TextStyle newStyle) : style(std::move(n
         face = nullptr;
         return;
     }
-    const auto size = static_cast<FT_UInt>(style.pixelSize * (style.smooth ? oversampling : 1));
+    const auto size = static_cast<FT_UInt>(style.pixelSize);
     if (FT_Set_Pixel_Sizes(face, size, size) != 0) {
         FT_Done_Face(face);
         face = nullptr;

@@ -17,7 +17,7 @@
 /// How letters look.
 struct TextStyle {
     std::string font; // path of its file
-    int pixelSize = 0;
+    int pixelSize = 0; // at which the font is loaded
     float weight = 0; // how many pixels wider strokes become
     bool smooth = false;
 
@@ -50,10 +50,10 @@ public:
     float getKerning(const Letter& first, const Letter& second) const;
     const Picture& getPicture(Letter& letter, int quarter);
 
-private:
-    // Smooth letters are four times as large until they are drawn: their widths are whole quarters of a pixel.
+    /// Smooth letters are loaded four times as large as they are drawn: their widths are whole quarters of a pixel.
     static constexpr int oversampling = 4;
 
+private:
     void drawOutline(Picture& picture, float offset);
     void copyBitmap(Picture& picture) const;
 

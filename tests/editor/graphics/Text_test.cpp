@@ -73,6 +73,12 @@ BOOST_FIXTURE_TEST_CASE(sizes, Paper) {
     BOOST_TEST(std::fabs(getTextWidth("Resonance") - 2 * width) < 5);
     setScale(1.5f);
     setFontSize(9);
+    const float smooth = getTextWidth("Resonance"); // 13.5 pixels high, not 13
+    setScale(1);
+    setFontSize(13.5f);
+    BOOST_TEST(getTextWidth("Resonance") == smooth);
+    setScale(1.5f);
+    setFontSize(9);
     BOOST_TEST(getScaledFontSize() == 13);
     setTextOversampling(false);
     BOOST_TEST(getTextWidth("Resonance") == std::floor(getTextWidth("Resonance")));
