@@ -460,6 +460,9 @@ BOOST_AUTO_TEST_CASE(only_folders_and_web_addresses_are_opened) {
         },
         [&] { return !line.empty(); }));
     BOOST_TEST(line == address);
+    std::filesystem::remove(folder / "xdg-open");
+    setenv("PATH", folder.c_str(), 1);
+    BOOST_TEST(!openInDesktop(address)); // nobody is there to open it
     setenv("PATH", path.c_str(), 1);
     std::filesystem::remove_all(folder);
 }
