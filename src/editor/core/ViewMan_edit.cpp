@@ -78,6 +78,9 @@ bool AM_ViewMan::pressInEditMode(AM_Point point, int modifiers, bool& answer) {
     if (!wasSelected) {
         collectSelection(control == rootView ? nullptr : control, true);
         isNewSelection = control != rootView;
+        // The outline lists the control with its neighbours.
+        if (AM_ViewControl* outline = control->getParentControl() ? findControl("*i*TreeView") : nullptr)
+            outline->receiveMessage(control->getParentControl(), AM_Message_Reveal, 0, nullptr);
     } else if (flags & AM_Control_GroupMember) {
         AM_ViewControl* group = control;
         while (group->getParentControl() && (group->getControlFlags() & AM_Control_GroupMember))

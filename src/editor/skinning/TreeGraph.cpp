@@ -68,6 +68,13 @@ AM_ViewControl* AM_View_TreeGraph::getCurrentNode() {
     return currentNode.get();
 }
 
+void AM_View_TreeGraph::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (AM_ViewControl* node = message == AM_Message_Reveal ? dynamic_cast<AM_ViewControl*>(sender) : nullptr)
+        enter(node);
+    else
+        AM_ViewControl::receiveMessage(sender, message, value, data);
+}
+
 void AM_View_TreeGraph::enter(AM_ViewControl* node) {
     currentNode = node;
     scrollRow = 0;

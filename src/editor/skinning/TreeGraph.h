@@ -10,6 +10,7 @@ public:
     static const AM_ControlTypeInfo typeInfo;
     const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
 
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;

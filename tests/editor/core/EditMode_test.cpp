@@ -1,3 +1,4 @@
+#include "editor/skinning/TreeGraph.h"
 #include "foundation/Format.h"
 #include "support/ProbeControl.h"
 
@@ -58,6 +59,16 @@ BOOST_AUTO_TEST_CASE(ControlsAreSelectedMovedAndDeleted) {
     BOOST_TEST(viewMan.findControl("A"));
     BOOST_TEST(viewMan.findControl("B"));
     editor.tick(3);
+}
+
+BOOST_AUTO_TEST_CASE(TheOutlineFollowsTheSelection) {
+    SkinEditor editor;
+    auto* const outline = static_cast<AM_View_TreeGraph*>(editor.viewMan().getRootControl()->addControl(
+        std::make_unique<AM_View_TreeGraph>(&editor.viewMan(), AM_Rect{300, 0, 80, 200}), ~0u, true));
+    outline->setName("*i*TreeView");
+    BOOST_TEST(outline->getRowControl(1) == &editor.find("Back"));
+    editor.click("B");
+    BOOST_TEST(outline->getRowControl(1) == &editor.find("A"));
 }
 
 BOOST_AUTO_TEST_CASE(ASavedSkinReadsBackTheSame) {
