@@ -1,4 +1,5 @@
 /// What every host relies on, whatever interface it loads the plug-in through.
+#include "plugin/HostValue.h"
 #include "plugin/Wrappers.h"
 #include "support/Playing.h"
 
@@ -23,14 +24,18 @@ std::string toText(const std::string& state, const std::string& plugin) {
     return state.substr(plugin == QUILLANE_BUNDLE ? sizeof(int32_t) : 0);
 }
 
-/// Hosts keep values in single precision.
-bool areEqual(const std::vector<float>& a, const std::vector<float>& b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](float x, float y) { return std::abs(x - y) < 1e-6f; });
-}
-
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(Wrappers)
+
+BOOST_AUTO_TEST_CASE(whole_numbers_come_back_from_hosts) {
+    AM_ParamInfo info;
+    for (int highest = 1; highest <= 128; ++highest)
+        for (int value = 0; value <= highest; ++value) {
+            info.maxValue = float(highest);
+            BOOST_REQUIRE(fromHostValue(info, float(value) / info.maxValue) == value);
+        }
+}
 
 EVERY_WRAPPER(a_note_sounds_and_ends) {
     for (const int block : {64, 100, 512}) {

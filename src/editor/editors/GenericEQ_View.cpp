@@ -61,6 +61,8 @@ AM_View_GenericEQ_View::AM_View_GenericEQ_View(AM_ViewMan* viewMan, const AM_Rec
     static const PortTable ports(k_NumBands);
     setNumberedName("EQ_Generic_View");
     setupControl({.ports = ports.rows, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
+    for (const AM_ControlPortDescriptor& port : ports.rows)
+        AM_STD::debugLog("info %d: %s", port.index, port.name);
     for (int band = 1; band < k_NumBands; ++band)
         portValues[static_cast<size_t>(band)] = 100 / static_cast<float>(band);
     modulatedValues = portValues;

@@ -203,10 +203,10 @@ void AM_View_GenericStep::mouseDrag(AM_Point point) {
 }
 
 void AM_View_GenericStep::mouseUp(AM_Point point) {
+    mouseDrag(point);
     if (dragMode == Drag::Deselect)
         pattern.isSelectionActive =
             std::find(pattern.selected.begin(), pattern.selected.end(), true) != pattern.selected.end();
-    mouseDrag(point);
     if (isClickPending && findStep(point).step == press.step)
         pattern.isSelectionActive = false;
     dragMode = Drag::Draw;

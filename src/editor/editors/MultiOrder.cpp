@@ -193,7 +193,7 @@ void AM_View_MultiOrder::dropThumbnail() {
         std::rotate(begin + from, begin + from + 1, begin + to + 1);
     else
         std::rotate(begin + to, begin + from, begin + from + 1);
-    if (client) {
+    if (client && from != to) {
         client->moveWave(from, to);
         client->selectWave(to);
     }

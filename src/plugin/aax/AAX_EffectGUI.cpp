@@ -22,8 +22,9 @@ void AM_AAX_EffectGUI_Win::CreateViewContents() {
 }
 
 void AM_AAX_EffectGUI_Win::CreateViewContainer() {
-    AM_ASSERT(getViewContainer() && getViewContainer()->getType() == AAX_IViewContainer::typeWindow);
     AM_STD::logExceptions([&] {
+        AM_ASSERT(getViewContainer() && getViewContainer()->getType() == AAX_IViewContainer::typeWindow);
+        DeleteViewContainer(); // the data model knows one editor at a time
         auto newInterface = std::make_unique<AM_AAX_ViewInterface>(*this);
         AM_AAX_ViewInterface* const created = newInterface.get();
         editor = std::make_unique<OpenEditor>(std::move(newInterface), getViewContainer()->getWindow());
@@ -53,7 +54,8 @@ Result AM_AAX_EffectGUI_Win::GetViewSize(AAX_Point& size) const {
 
 /// The editor shows it on its next tick.
 Result AM_AAX_EffectGUI_Win::ParameterUpdated(const char* id) {
-    const AM_ParamInfo* const info = viewInterface ? viewInterface->getParameterInfo(fromParameterId(id), true) : nullptr;
+    const AM_ParamInfo* const info =
+        viewInterface ? viewInterface->getParameterInfo(fromParameterId(id), true) : nullptr;
     if (info && info->kind() != AM_Param_Meter && !info->has(AM_ParamFlag_NotResent))
         viewInterface->getMarks().markParameter(info->ParamID);
     return ok;

@@ -17,8 +17,7 @@
 using namespace aax;
 using AM_STD::debugLog;
 
-AM_AAX_Parameters::AM_AAX_Parameters(const AM_PlugDef& definition)
-    : productCode(definition.productCode), productName(definition.name) {
+AM_AAX_Parameters::AM_AAX_Parameters(const AM_PlugDef& definition) : productCode(definition.productCode) {
     debugLog("inPlugDef name %s sub %s", definition.name, definition.name);
 }
 
@@ -30,6 +29,8 @@ AM_AAX_Parameters::~AM_AAX_Parameters() {
 
 Result AM_AAX_Parameters::EffectInit() {
     debugLog("EffectInit");
+    if (audioMan)
+        return ok;
     parameters.add({.id = k_BypassId,
                     .name = "Master Bypass",
                     .kind = AAX_CParameter::Bool,
@@ -91,7 +92,9 @@ Result AM_AAX_Parameters::Uninitialize() {
         audioMan->saveMidiAssignments();
     audioMan.reset();
     debugLog("AM_AAX_Parameters::Uninitialize  2 ");
-    return AAX_CEffectParameters::Uninitialize();
+    const Result result = AAX_CEffectParameters::Uninitialize();
+    debugLog("AM_AAX_Parameters::Uninitialize  3 ");
+    return result;
 }
 
 // --- What the host sets
@@ -125,6 +128,8 @@ Result AM_AAX_Parameters::GenerateCoefficients() {
     if (!bypass)
         return ok;
     const int32_t isBypassed = bypass->value != 0;
+    if (audioMan && !isBypassed)
+        audioMan->reset(); // notes that have ended meanwhile would sound on
     if (!controller || controller->postPacket(Field_Bypass, &isBypassed, sizeof(isBypassed)) != ok)
         return missingObject;
     bypassChanged = false;
@@ -196,12 +201,12 @@ void AM_AAX_Parameters::receiveReport(int type, int value) {
 void AM_AAX_Parameters::reportLatency() {
     const AM_ProcessDescription& description = *audioMan->getPluginDescription();
     const int latency = description.latencySamples;
-    debugLog("%s AAX telling %s about %d samples latency", description.productName, "Pro Tools", latency);
+    debugLog("%s AAX telling %s about %d samples latency", description.productName, audioMan->getHostName(), latency);
     if (controller)
         controller->setSignalLatency(latency);
     for (const auto& delay : bypassDelays)
         if (delay && latency >= 0)
-            delay->set(std::min(latency, 4095));
+            delay->set(latency);
 }
 
 // --- The state in the host's session
@@ -250,7 +255,8 @@ Result AM_AAX_Parameters::SetChunk(uint32_t id, const AAX_SPlugInChunk* chunk) {
         audioMan->getPluginDescription()->inSong = true;
         debugLog("IN SONG!");
     }
-    audioMan->setStateInfo(reinterpret_cast<const char*>(chunk + 1), chunk->size, whileHostLoads);
+    if (!audioMan->setStateInfo(reinterpret_cast<const char*>(chunk + 1), chunk->size, whileHostLoads))
+        return missingObject;
     UpdateParametersInHost();
     hostChangeCount = 0;
     return ok;
@@ -329,7 +335,9 @@ Result AM_AAX_Parameters::GetCustomData(uint32_t id, uint32_t size, void* data, 
     }
     if (id == k_ParamInfoList || id == k_ModuleList) {
         std::string records;
-        const auto append = [&](const auto* record) { records.append(reinterpret_cast<const char*>(record), sizeof(*record)); };
+        const auto append = [&](const auto* record) {
+            records.append(reinterpret_cast<const char*>(record), sizeof(*record));
+        };
         if (id == k_ParamInfoList)
             for (int i = 0; i < audioMan->getNumParameters(false); i++)
                 append(audioMan->getParameterInfo(i, false));
@@ -355,7 +363,9 @@ Result AM_AAX_Parameters::GetCustomData(uint32_t id, uint32_t size, void* data, 
     if (!block)
         debugLog("comnplex Param %s is NULL", info.name);
     const size_t capacity = info.capacity();
-    std::string content(block ? block : "", !block ? 0 : info.type == AM_Param_Text ? strnlen(block, capacity) : capacity);
+    std::string content(block ? block : "", !block                       ? 0
+                                            : info.type == AM_Param_Text ? strnlen(block, capacity)
+                                                                         : capacity);
     content.resize(capacity); // a text can lie in less memory
     return answer(content.data(), capacity);
 }

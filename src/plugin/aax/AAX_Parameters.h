@@ -50,7 +50,6 @@ private:
     void reportLatency();
 
     const int32_t productCode;
-    const char* const productName;
     std::unique_ptr<AM_AudioMan> audioMan; // from EffectInit to Uninitialize
     std::array<std::unique_ptr<sampleDelay>, k_NumBypassDelays> bypassDelays;
     std::chrono::system_clock::time_point createdTime;

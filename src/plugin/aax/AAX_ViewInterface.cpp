@@ -6,6 +6,7 @@
 #include "model/ParamInfo.h"
 #include "parameters/StateScope.h"
 #include "platform/Input.h"
+#include "plugin/HostValue.h"
 #include "plugin/aax/CustomData.h"
 #include "storage/ModulePresetList.h"
 
@@ -34,9 +35,14 @@ void AAX_EditorHost::resize(int width, int height) {
 
 // --- The data model's custom data
 
+static int countParameters(AAX_IEffectParameters& model) {
+    uint32_t size = k_ParamInfoList, written = 0;
+    return model.GetCustomData(k_PropertySize, sizeof(size), &size, written) == ok ? size / sizeof(AM_ParamInfo) : 0;
+}
+
 AM_AAX_ViewInterface::AM_AAX_ViewInterface(AAX_CEffectGUI& gui)
-    : AAX_EditorHost(gui, 4096), AM_View_Interface(static_cast<EditorHost&>(*this)),
-      effectParameters(*gui.getEffectParameters()) {
+    : AAX_EditorHost(gui, countParameters(*gui.getEffectParameters())),
+      AM_View_Interface(static_cast<EditorHost&>(*this)), effectParameters(*gui.getEffectParameters()) {
     defaultExtension = "tfx";
 }
 
@@ -132,7 +138,7 @@ AM_ParameterValue AM_AAX_ViewInterface::getParameterValue(int parameter) {
     if (info->has(AM_ParamFlag_Automatable) && info->kind() != AM_Param_Complex) {
         double value = 0;
         effectParameters.GetParameterNormalizedValue(toParameterId(info->automationIndex).c_str(), value);
-        return info->minValue + (info->maxValue - info->minValue) * static_cast<float>(value);
+        return fromHostValue(*info, value);
     }
     const std::string data = ask(static_cast<uint32_t>(parameter));
     if (info->kind() != AM_Param_Complex) {
@@ -161,7 +167,7 @@ std::string AM_AAX_ViewInterface::getParameterText(int parameter, std::optional<
 bool AM_AAX_ViewInterface::handleHostParameterEvent(int parameter, int pressed) {
     constexpr int all = platform::ModifierSecondary | platform::ModifierControl | platform::ModifierAlt;
     const AM_ParamInfo* const info = getParameterInfo(parameter, false);
-    if (pressed != all || !info)
+    if (pressed != all || !info || !info->has(AM_ParamFlag_Automatable))
         return false;
     uint32_t modifiers = 0;
     gui.getViewContainer()->GetModifiers(modifiers);

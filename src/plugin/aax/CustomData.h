@@ -6,14 +6,14 @@
 
 /// How the editor reaches the engine where the host stands between them. Below these ids lie the parameters' indexes.
 enum AAX_CustomData : uint32_t {
-    k_PropertySize = 1000000,    // asks with an id (4 bytes) for its size
-    k_ParamInfoList = 1000001,   // AM_ParamInfo for every parameter
-    k_ModuleList = 1000002,      // AM_ObjectNameRecord for every module
-    k_ValueName = 1000003,       // AAX_ValueName
+    k_PropertySize = 1000000,  // asks with an id (4 bytes) for its size
+    k_ParamInfoList = 1000001, // AM_ParamInfo for every parameter
+    k_ModuleList = 1000002,    // AM_ObjectNameRecord for every module
+    k_ValueName = 1000003,     // AAX_ValueName
     k_PluginDescription = 1000004,
-    k_State = 1000005,           // after its size was asked for
-    k_GuiInterface = 1000006,    // the editor's AM_AAX_ViewInterface, null when it goes
-    k_StateScope = 1000007,      // AM_StateScope: what the next k_State is about
+    k_State = 1000005,        // after its size was asked for
+    k_GuiInterface = 1000006, // the editor's AM_AAX_ViewInterface, null when it goes
+    k_StateScope = 1000007,   // AM_StateScope: what the next k_State is about
 };
 
 /// Asks for the name of a value; the answer is in the text.

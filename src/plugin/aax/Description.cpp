@@ -37,13 +37,14 @@ AM_HostTransport readTransport(const AAX_ITransport& node) {
     transport.numerator = numerator;
     transport.denominator = denominator ? denominator : 1;
     transport.quarter = static_cast<double>(ticks) / perQuarter;
-    const auto inBar = static_cast<float>((beats - 1) * 4.0 / transport.denominator +
-                                          static_cast<double>(displayTicks) / perQuarter);
+    const auto inBar =
+        static_cast<float>((beats - 1) * 4.0 / transport.denominator + static_cast<double>(displayTicks) / perQuarter);
     transport.barStart = transport.quarter - inBar;
     return transport;
 }
 
-void takeMidi(AM_AudioMan& engine, const Context& context) {
+/// Passes it on, also to the engine while that runs: it would play all of it at the bypass's end.
+void takeMidi(AM_AudioMan& engine, const Context& context, bool isBypassed) {
     const auto* const input = context.get<AAX_IMidiNode>(Field_MidiIn);
     auto* const output = context.get<AAX_IMidiNode>(Field_MidiOut);
     if (!input)
@@ -51,7 +52,8 @@ void takeMidi(AM_AudioMan& engine, const Context& context) {
     for (const MidiPacket& packet : input->getPackets()) {
         if (output)
             output->PostMIDIPacket(packet);
-        engine.processMidiData(packet.data, static_cast<int>(packet.timestamp));
+        if (!isBypassed)
+            engine.processMidiData(packet.data, static_cast<int>(packet.timestamp));
     }
 }
 
@@ -69,7 +71,9 @@ template <StemFormat format> void renderInstance(const Context& fields) {
         return;
     }
     AM_AudioMan& engine = **cell;
-    takeMidi(engine, fields);
+    const int32_t* const bypass = fields.get<int32_t>(Field_Bypass);
+    const bool isBypassed = bypass && *bypass;
+    takeMidi(engine, fields, isBypassed);
     const auto* const node = fields.get<AAX_ITransport>(Field_Transport);
     const AM_HostTransport transport = node ? readTransport(*node) : AM_HostTransport();
 
@@ -88,8 +92,10 @@ template <StemFormat format> void renderInstance(const Context& fields) {
     context.numFrames = *length;
     updateTransport(context, transport);
 
-    const int32_t* const bypass = fields.get<int32_t>(Field_Bypass);
-    if (bypass && *bypass) {
+    if (isBypassed) {
+        for (int i = 0; i < channels; i++)
+            if (!context.inputs[i]) // nothing passes through
+                std::fill_n(outputs[i], *length, 0.f);
         engine.processBypassDelays();
     } else {
         engine.feedBypassDelays();
@@ -128,8 +134,11 @@ AAX_CComponentDescriptor describeComponent(const AM_PlugDef& definition, StemFor
         {Field_AudioOut, {Component::AudioOut, 0, {}, {}}},
         {Field_Length, {Component::BufferLength, 0, {}, {}}},
         {Field_Meters,
-         {Component::Meters, 0, {}, format == Mono ? std::vector{code("Min "), code("MdsO")}
-                                                   : std::vector{code("MinL"), code("MinR"), code("MdsL"), code("MdsR")}}},
+         {Component::Meters,
+          0,
+          {},
+          format == Mono ? std::vector{code("Min "), code("MdsO")}
+                         : std::vector{code("MinL"), code("MinR"), code("MdsL"), code("MdsR")}}},
         {Field_BypassDelays, {Component::PrivateData, AM_AAX_Parameters::k_NumBypassDelays * pointerSize, {}, {}}}};
     if (hasSideChain)
         component.fields[Field_SideChain] = {Component::SideChainIn, 0, {}, {}};

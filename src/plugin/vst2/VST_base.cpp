@@ -9,6 +9,7 @@
 #include "platform/System.h"
 #include "plugin/EditorScale.h"
 #include "plugin/HostName.h"
+#include "plugin/HostValue.h"
 #include "plugin/ProductEngine.h"
 
 #include <algorithm>
@@ -341,9 +342,7 @@ void AM_VST_base::setParameter(int32_t index, float value) {
     if (!parameter || std::isnan(value))
         return;
     const AM_ParamInfo& info = *parameter.info;
-    float plain = info.minValue + parameter.getRange() * std::clamp(value, 0.0f, 1.0f);
-    if (info.kind() == AM_Param_Integer || info.kind() == AM_Param_Reference)
-        plain = std::floor(plain + 0.5f);
+    const float plain = fromHostValue(info, std::clamp(value, 0.0f, 1.0f));
     {
         std::lock_guard lock(parameter.engine->getInstanceLock());
         parameter.engine->setParameterValue(info.ParamID, plain, false);

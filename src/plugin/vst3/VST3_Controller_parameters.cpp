@@ -3,6 +3,7 @@
 #include "engine/AudioMan.h"
 #include "foundation/Format.h"
 #include "foundation/Unicode.h"
+#include "plugin/HostValue.h"
 #include "plugin/vst3/Parameter.h"
 #include "plugin/vst3/SharedEngine.h"
 #include "plugin/vst3/Units.h"
@@ -152,7 +153,7 @@ void AM_VST3_Controller::showHostValue(uint32_t id, double value) {
     if (!parameter)
         return;
     const int index = parameter->getRecord().ParamID;
-    if (!shown->showHostValue(index, static_cast<float>(parameter->toPlain(value))))
+    if (!shown->showHostValue(index, fromHostValue(parameter->getRecord(), value)))
         current->getMarks().markParameter(index);
 }
 

@@ -2,6 +2,8 @@
 #include "bridge/EditorClient.h"
 #include "bridge/ViewInterface.h"
 #include "editor/core/EditorWindow.h"
+#include "editor/core/ViewControl.h"
+#include "editor/core/ViewMan.h"
 #include "engine/AudioMan.h"
 #include "model/ParamInfo.h"
 #include "plugin/OpenEditor.h"
@@ -80,7 +82,7 @@ struct Instance : AAX_IController {
 
     /// Loudest sample of the next blocks.
     float render(int blocks, std::vector<MidiPacket> packets = {}) {
-        float* inputs[] = {silence, silence}, * outputs[] = {sound[0], sound[1]};
+        float *inputs[] = {silence, silence}, *outputs[] = {sound[0], sound[1]};
         int32_t length = frames;
         float peak = 0;
         for (int i = 0; i < blocks; ++i) {
@@ -113,7 +115,9 @@ struct Instance : AAX_IController {
         BOOST_REQUIRE(data->GetChunk(stateChunk, toChunk(chunk)) == ok);
         return chunk;
     }
-    static AAX_SPlugInChunk* toChunk(std::vector<char>& data) { return reinterpret_cast<AAX_SPlugInChunk*>(data.data()); }
+    static AAX_SPlugInChunk* toChunk(std::vector<char>& data) {
+        return reinterpret_cast<AAX_SPlugInChunk*>(data.data());
+    }
 
     AM_AudioMan& getEngine() { return *static_cast<AM_AAX_Parameters&>(*data).getAudioMan(); }
 
@@ -162,8 +166,7 @@ BOOST_AUTO_TEST_CASE(parameters_go_both_ways) {
 
     host.set(attack, 0.25);
     const AM_ParamInfo& info = *host.getEngine().getParameterInfo(attack, true);
-    BOOST_TEST(host.getEngine().getParameterValue(attack, true) ==
-                   info.minValue + (info.maxValue - info.minValue) / 4,
+    BOOST_TEST(host.getEngine().getParameterValue(attack, true) == info.minValue + (info.maxValue - info.minValue) / 4,
                boost::test_tools::tolerance(1e-4f));
     BOOST_TEST(host.get(attack) == 0.25, boost::test_tools::tolerance(1e-4));
     host.set(attack, 7);
@@ -186,6 +189,14 @@ BOOST_AUTO_TEST_CASE(the_bypass_reaches_the_algorithm) {
     BOOST_TEST(host.bypass == 1);
     host.render(10);
     BOOST_TEST(host.render(5) == 0);
+
+    // What was played before and meanwhile isn't heard afterwards.
+    host.render(1, {noteOff, noteOn});
+    host.data->SetParameterNormalizedValue(AM_AAX_Parameters::k_BypassId, 0);
+    BOOST_TEST(host.data->GenerateCoefficients() == ok);
+    BOOST_TEST(host.bypass == 0);
+    BOOST_TEST(host.render(20) < 1e-4f);
+    BOOST_TEST(host.render(20, {noteOn}) > 0.001f);
 }
 
 BOOST_AUTO_TEST_CASE(notes_sound_and_are_passed_on) {
@@ -241,7 +252,8 @@ BOOST_AUTO_TEST_CASE(a_session_brings_the_state_back) {
 
     AAX_SPlugInChunk empty{};
     empty.chunkId = stateChunk;
-    host.data->SetChunk(stateChunk, &empty); // leaves everything as it is
+    BOOST_TEST(host.data->SetChunk(stateChunk, &empty) == missingObject); // leaves everything as it is
+    BOOST_TEST(hasChanges());
     BOOST_TEST(host.get(attack) == 0.7, boost::test_tools::tolerance(1e-4));
 }
 
@@ -249,8 +261,8 @@ BOOST_AUTO_TEST_CASE(custom_data_keeps_to_the_room_it_has) {
     Instance host;
     std::vector<char> room(1 << 20);
     uint32_t written;
-    for (const uint32_t id :
-         {uint32_t(0), uint32_t(k_ParamInfoList), uint32_t(k_ModuleList), uint32_t(k_PluginDescription), uint32_t(k_State)}) {
+    for (const uint32_t id : {uint32_t(0), uint32_t(k_ParamInfoList), uint32_t(k_ModuleList),
+                              uint32_t(k_PluginDescription), uint32_t(k_State)}) {
         BOOST_TEST_CONTEXT(id) {
             std::memcpy(room.data(), &id, sizeof(id));
             BOOST_REQUIRE(host.data->GetCustomData(k_PropertySize, sizeof(id), room.data(), written) == ok);
@@ -357,6 +369,10 @@ BOOST_AUTO_TEST_CASE(the_editor_opens_in_the_hosts_container) {
     BOOST_TEST(std::count(host.edits.begin(), host.edits.end(), '(') == 1);
     BOOST_TEST(host.get(attack) > 0.05);
 
+    host.gui->CreateViewContainer(); // once more: the new editor hears of changes
+    host.set(attack, 0.5);
+    host.run();
+    BOOST_TEST(host.getEditor().getViewMan().findControl("Attack")->getPort(0)->value > 0);
     host.gui->DeleteViewContainer();
     host.set(attack, 1); // nobody is left to hear of it
     host.open();
