@@ -93,12 +93,13 @@ struct EditorHost {
 
     ProductFolder product;
     TestDisplay& display = TestDisplay::shared();
-    std::unique_ptr<PluginHost> host;
-    std::unique_ptr<PluginWindow> window;
+    // What the editor says, also while it closes
     bool closesWhenAsked = false;
     std::vector<std::pair<int, int>> sizes, sizesInCall;
     std::vector<std::pair<Edit, int>> edits;
     float lastValue = -1;
+    std::unique_ptr<PluginHost> host;
+    std::unique_ptr<PluginWindow> window;
 };
 
 } // namespace
