@@ -46,9 +46,18 @@
 #include "editor/panels/PreferencesMenu.h"
 #include "editor/panels/Rack.h"
 #include "editor/panels/Surface.h"
+#include "editor/skinning/BumpFilter.h"
 #include "editor/skinning/ColourView.h"
+#include "editor/skinning/CompositeGraphic.h"
+#include "editor/skinning/CompositeView.h"
 #include "editor/skinning/EditMenus.h"
 #include "editor/skinning/GraphicControl.h"
+#include "editor/skinning/Light.h"
+#include "editor/skinning/PNoise.h"
+#include "editor/skinning/Primitive.h"
+#include "editor/skinning/Shadow.h"
+#include "editor/skinning/ShapeView.h"
+#include "editor/skinning/StandardFilter.h"
 #include "editor/skinning/TreeGraph.h"
 #include "editor/wires/WireIn.h"
 #include "editor/wires/WireOut.h"
@@ -108,6 +117,14 @@ static constexpr const AM_ControlTypeInfo* k_Controls[] = {
     &AM_View_ColourView::typeInfo,
     &AM_ViewGraphicControl::typeInfo,
     &AM_View_TreeGraph::typeInfo,
+    &AM_View_ShapeView::typeInfo,
+    &AM_CompositeView::typeInfo,
+    &AM_ViewPrimitive::typeInfo,
+    &AM_ViewLight::typeInfo,
+    &AM_View_StandardFilter::typeInfo,
+    &AM_View_BumpFilter::typeInfo,
+    &AM_View_Shadow::typeInfo,
+    &AM_View_PNoise::typeInfo,
 };
 // clang-format on
 
@@ -123,6 +140,7 @@ static constexpr AM_GraphicTypeInfo k_Graphics[] = {
     {"captioned rect", create<AM_CaptionRect>},
     {"star shape", create<AM_ShapeStar>},
     {"tick ring", create<AM_ShapeTickRing>},
+    {"comp", create<AM_CompositeGraphic>},
 };
 
 const EditorTypes& getEditorTypes() {

@@ -1,0 +1,58 @@
+#include "editor/skinning/BumpFilter.h"
+
+#include "editor/graphics/Context.h"
+#include "editor/graphics/VectorMath.h"
+
+#include <algorithm>
+#include <numbers>
+
+const AM_ControlTypeInfo AM_View_BumpFilter::typeInfo = {"BumpFilter", 128, 32, 0, createControlOf<AM_View_BumpFilter>};
+
+AM_View_BumpFilter::AM_View_BumpFilter(AM_ViewMan* viewMan, const AM_Rect& bounds)
+    : AM_View_ImageFilter(viewMan, bounds, "Bump") {}
+
+void AM_View_BumpFilter::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.insert(rows.end(), {{"highLight", &highLight, 0, 10, 1, 0.01f}, {"shade", &shade, 0, 10, 1, 0.01f}});
+}
+
+/// How much of the light a pixel gets: 0 where the alpha around it is even, below 0 on the far side of a slope.
+static float getLight(const AM_Context& image, int x, int y) {
+    using namespace AM_VectorMath;
+    static constexpr uint8_t triangles[8][3] = {{0, 3, 4}, {0, 4, 1}, {1, 4, 5}, {1, 5, 2},
+                                                {3, 6, 7}, {3, 7, 4}, {4, 7, 8}, {4, 8, 5}};
+    AM_Vec3 points[9];
+    bool isEven = true;
+    for (int i = 0; i < 9; ++i) {
+        const int dx = i % 3 - 1, dy = i / 3 - 1;
+        const float height = static_cast<float>(image.getPixel(x + dx, y + dy).alpha) / 255;
+        points[i] = {static_cast<float>(dx), static_cast<float>(dy), height};
+        isEven &= height == points[0].z;
+    }
+    if (isEven)
+        return 0;
+    AM_Vec3 sum;
+    for (const auto& [a, b, c] : triangles)
+        sum = sum + normalize(cross(points[b] - points[c], points[a] - points[b]));
+    constexpr float side = 1 / std::numbers::sqrt2_v<float>;
+    return dot(normalize(sum), {-side, -side, 0});
+}
+
+void AM_View_BumpFilter::applyBump(AM_Context& image) const {
+    for (int y = 0; y < image.getHeight(); ++y)
+        for (int x = 0; x < image.getWidth(); ++x) {
+            const float light = getLight(image, x, y);
+            const float strength = light >= 0 ? light * limited(highLight, 0, 10) : -light * limited(shade, 0, 10);
+            const int cover = static_cast<int>(std::min(strength, 1.f) * 255);
+            if (cover == 0)
+                continue;
+            const auto laidOver = [cover](uint8_t channel, int colour) {
+                return static_cast<uint8_t>(colour + (((255 - cover) * channel + 255) >> 8));
+            };
+            const int colour = light >= 0 ? cover : 0; // white or black
+            const AM_Pixel pixel = image.getPixel(x, y);
+            image.setPixel(x, y,
+                           {laidOver(pixel.red, colour), laidOver(pixel.green, colour), laidOver(pixel.blue, colour),
+                            laidOver(pixel.alpha, cover)});
+        }
+}
