@@ -79,9 +79,13 @@ const char* AM_ScriptLine::getValue(const AM_ScriptAttribute& attribute, int& co
     std::fill(std::begin(integers), std::end(integers), 0);
     std::fill(std::begin(floats), std::end(floats), 0.0f);
     std::fill(std::begin(hexValues), std::end(hexValues), 0);
-    int index = 0;
+    // Names and values take turns behind the keyword, but for values that are empty. What is called "value" comes first
+    // as a value itself.
+    int index = 1;
     while (index < getNumWords() && words[index] != attribute.name)
-        ++index;
+        index += 2;
+    if (index >= getNumWords())
+        index = static_cast<int>(std::find(words.begin(), words.end(), attribute.name) - words.begin());
     if (index == getNumWords())
         return nullptr;
     const char* value = getWord(index + 1);

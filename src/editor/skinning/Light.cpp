@@ -48,6 +48,11 @@ static float squaredDistance(const AM_Vec3& a, const AM_Vec3& b) {
     return dot(b - a, b - a);
 }
 
+/// Bodies behind the light meet the ray's line, too.
+static bool liesBetween(const AM_Vec3& hit, const AM_Vec3& light, const AM_Vec3& point) {
+    return dot(hit - light, point - light) > 0 && squaredDistance(light, hit) < squaredDistance(light, point);
+}
+
 /// Whether another body lies between the light and the point.
 static bool isInShadow(const AM_Context& context, const ContextPrimitive* shaded, const AM_Vec3& light,
                        const AM_Vec3& point) {
@@ -57,7 +62,7 @@ static bool isInShadow(const AM_Context& context, const ContextPrimitive* shaded
         AM_Vec3 normal, hit;
         float distance = 0;
         if (body != shaded && body->intersect(light, ray, normal, hit, distance, false) &&
-            squaredDistance(light, hit) < squaredDistance(light, point))
+            liesBetween(hit, light, point))
             return true;
     }
     return false;
@@ -79,10 +84,9 @@ bool AM_ViewLight::illuminate(AM_Context& context, const ContextPrimitive* shade
         AM_Vec3 normal, hit;
         float distance = 0;
         body->intersect(light, direction, normal, hit, distance, false);
-        const float hitWay = squaredDistance(light, hit);
-        if (hitWay < way && distance < gap) {
+        if (distance < gap && liesBetween(hit, light, point)) {
             gap = distance;
-            gapWay = hitWay;
+            gapWay = squaredDistance(light, hit);
         }
     }
     const float share = std::clamp(gap / (size * size) * (way / gapWay), -1.f, 1.f);

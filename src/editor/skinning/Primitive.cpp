@@ -172,14 +172,15 @@ static bool intersectSegment(const AM_Vec3& minimum, const AM_Vec3& maximum, con
 
 bool AM_ViewPrimitive::intersectBox(const AM_Vec3& origin, const AM_Vec3& direction, AM_Vec3& normal, AM_Vec3& hit,
                                     float& distance) const {
+    constexpr float farAway = 4000, inside = -100, outside = 100;
     if (direction.z == -1) {
         if (!(origin.x > boxMinimum.x && origin.x < boxMaximum.x && origin.y > boxMinimum.y && origin.y < boxMaximum.y))
             return false;
         hit = {origin.x, origin.y, extrusion};
         normal = getBoxNormal(hit);
+        distance = inside;
         return true;
     }
-    constexpr float farAway = 4000, inside = -100, outside = 100;
     const AM_Vec3 end = origin + direction * farAway;
     hit = end; // a box that is missed is nowhere near
     const bool isHit = intersectSegment(boxMinimum, boxMaximum, origin, end, normal, hit);
@@ -235,28 +236,24 @@ bool AM_ViewPrimitive::intersectCylinder(const AM_Vec3& origin, const AM_Vec3& d
         return true;
     }
 
-    const bool isEdge = distance == 0 || std::isnan(distance);
+    const float toBase = crossesPlanes ? origin.z / -direction.z : 0;
+    const AM_Vec3 base = origin + direction * toBase;
+    const float fromBase = (AM_Vec3{centre.x, centre.y, 0} - base).length();
     if (fromTop < reach && direction.z < 0) {
-        if (toTop <= along || isEdge)
-            return false;
         distance = fromTop - reach;
         hit = top;
         return true;
     }
-    const float toBase = crossesPlanes ? origin.z / -direction.z : 0;
-    const AM_Vec3 base = origin + direction * toBase;
-    const float fromBase = (AM_Vec3{centre.x, centre.y, 0} - base).length();
-    if (fromBase >= reach || direction.z <= 0) {
-        if (along > std::min(toTop, toBase) && along < std::max(toTop, toBase))
-            return distance < 0;
-        distance = 10000;
-        return false;
+    if (fromBase < reach && direction.z > 0) {
+        distance = fromBase - reach;
+        hit = base;
+        return true;
     }
-    if (along >= toBase || isEdge)
-        return false;
-    distance = fromBase - reach;
-    hit = base;
-    return true;
+    // Through the side: it leaves by a disc, or comes closest to the axis between both.
+    if (fromTop < reach || fromBase < reach || (along > std::min(toTop, toBase) && along < std::max(toTop, toBase)))
+        return distance < 0;
+    distance = 10000;
+    return false;
 }
 
 // --- Painting

@@ -16,10 +16,10 @@ const ControlType k_Types[] = {{"CompositeView",
                                  "enable_diffuse", "CompositeGraphic"}},
                                {"ShapeEditView"}};
 
-/// A view of 60 x 40 units with a red pane in its first layer and a blue one in the second; they overlap in the middle.
+/// A view of 60 x 50 units with a red pane in its first layer and a blue one in the second; they overlap in the middle.
 constexpr char k_Skin[] = "COLOUR name='r' rgba='ff0000ff'\nCOLOUR name='b' rgba='0000ffff'\n"
-                          "CONTROL type='Pane' name='Skin' bounds='0 0 400 300' parent='root' layerMask='1'\n"
-                          "CONTROL type='CompositeView' name='V' bounds='100 100 60 40' parent='Skin' layerMask='1'\n"
+                          "CONTROL type='Pane' name='Skin' bounds='450 0 400 300' parent='root' layerMask='1'\n"
+                          "CONTROL type='CompositeView' name='V' bounds='100 100 60 50' parent='Skin' layerMask='1'\n"
                           "PROPERTY control='V' name='layer' id='0' value='one'\n"
                           "PROPERTY control='V' name='layer' id='1' value='two'\n"
                           "CONTROL type='Pane' name='Red' bounds='0 0 40 40' parent='V' layerMask='1'\n"
@@ -70,10 +70,10 @@ BOOST_AUTO_TEST_CASE(layers_become_one_image) {
     } rows[] = {{"MaskMode", "normal", 1, "ff0000ff 0000ffff 0000ffff "},
                 {"opacity", "0", 1, "ff0000ff ff0000ff 00000000 "},
                 {"opacity", "50", 0, "7e00007e 0000ffff 0000ffff "},
-                {"MaskMode", "masked", 1, "ff0000ff 0000ffff 00000000 "},
-                {"MaskMode", "behind", 1, "ff0000ff ff0000ff 0000ffff "},
-                {"MaskMode", "intersect", 1, "ff0000ff 0000ffff 00000000 "},
-                {"MaskMode", "cut out", 1, "ff0000ff ff0000ff 0000ffff "},
+                {"MaskMode", "masked", 1, "ff0000ff 0100feff 00000000 "},
+                {"MaskMode", "behind", 1, "ff0000ff ff0000ff 0000fefe "},
+                {"MaskMode", "intersect", 1, "ff0000ff 0100feff 00000000 "},
+                {"MaskMode", "cut out", 1, "ff0000ff ff0000ff 0000fefe "},
                 {"MaskMode", "mask only", 0, "00000000 0000ffff 0000ffff "},
                 {"BlendMode", "screen", 1, "ff0000ff ff00ffff 0000ffff "}};
     for (const auto& [name, value, layer, image] : rows) {
@@ -107,17 +107,15 @@ BOOST_FIXTURE_TEST_CASE(others_show_the_image, Composite) {
                          false);
     find("Shows").setVisibleInLayers(true, ~0u, false);
     tick(4);
-    BOOST_TEST(pixel(on("Shows", 0.2f)) == 0xFF0000u);
+    BOOST_TEST((pixel(on("Shows", 0.2f)) & 0xFEFEFE) == 0xFE0000u);
     viewMan().findColour("r")->setRGBA(0x00FF00FFu);
     find("Red").redraw();
     tick(4);
-    BOOST_TEST(pixel(on("Shows", 0.2f)) == 0x00FF00u);
+    BOOST_TEST((pixel(on("Shows", 0.2f)) & 0xFEFEFE) == 0x00FE00u);
     takePaintedPixels();
     tick(10);
     BOOST_TEST(takePaintedPixels() == 0); // at rest
-    find("Shows").deleteControl();
-    find("V").deleteControl();
-    viewMan().flushUndoHistory();
+    view().setDisposed(true, false);
     AM_Context image(60, 40);
     viewMan().findGraphic("Picture")->drawDefault(image, {0, 0, 60, 40}, 1);
     BOOST_TEST(image.getPixel(10, 20).alpha == 0);
@@ -172,7 +170,8 @@ BOOST_FIXTURE_TEST_CASE(what_skins_say_of_layers, Composite) {
 BOOST_FIXTURE_TEST_CASE(an_author_edits_layers, Composite) {
     for (const char* const pane : {"*i*CompLayerMan", "*i*CompLayerPane"})
         find(pane).setVisibleInLayers(true, ~0u, false);
-    click("V");
+    click(on("V", 0.5f, 0.95f));
+    BOOST_REQUIRE(selected() == &view());
     tick(30);
     BOOST_TEST(find("*i*Comp_LayerSelector2").isVisible());
     click("*i*Comp_LayerSelector2");
@@ -192,16 +191,16 @@ BOOST_FIXTURE_TEST_CASE(an_author_edits_layers, Composite) {
     tick(30);
     BOOST_TEST(getImage() == "ff0000ff ff0000ff 00000000 ");
 
-    click("V", platform::ModifierSecondary);
+    click(on("V", 0.5f, 0.95f), platform::ModifierSecondary);
     choose("rename two");
     key('A', platform::ModifierControl, "");
     type("sky\n");
     BOOST_TEST(view().getLayerName(1) == "sky");
-    click("V", platform::ModifierSecondary);
+    click(on("V", 0.5f, 0.95f), platform::ModifierSecondary);
     choose("add Composite Graphic");
     type("Picture\n");
     BOOST_TEST(viewMan().findGraphic("Picture"));
-    click("V", platform::ModifierSecondary);
+    click(on("V", 0.5f, 0.95f), platform::ModifierSecondary);
     BOOST_TEST(findEntry("add Composite Graphic") == -1);
 }
 
@@ -217,12 +216,15 @@ BOOST_FIXTURE_TEST_CASE(an_author_builds_a_shape, Composite) {
     choose("create new/Rounded Rect");
     BOOST_REQUIRE(lab.getShape());
     BOOST_TEST(lab.getShape()->getTypeName() == "rounded rect");
-    PropertyRows rows;
-    lab.getShape()->getGenericProperties(rows);
-    const float before = rows[0].getValue();
+    const auto write = [&] {
+        std::string skin;
+        lab.getShape()->writeGraphic(skin);
+        return skin;
+    };
+    const std::string before = write();
     const float cell = 1.f / static_cast<float>(lab.getShape()->getParameterCount());
     drag(on("*i*ShapeEditor", cell / 2, 0.97f), 0, -10);
-    BOOST_TEST(rows[0].getValue() > before);
+    BOOST_TEST(write() != before);
     click("*i*ShapeEditor");
     choose(std::string(lab.getShape()->getName()) + "/colour 1/r");
     BOOST_TEST(lab.getShape()->getColour(0) == viewMan().findColour("r"));

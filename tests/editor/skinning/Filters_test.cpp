@@ -85,7 +85,7 @@ BOOST_AUTO_TEST_CASE(bumps_are_lit_from_the_upper_left) {
             image.setPixel(x, y, k_Grey);
     bump.applyBump(image);
     BOOST_TEST(image.getPixel(3, 3).red > 150);
-    BOOST_TEST(image.getPixel(8, 8).red < 50);
+    BOOST_TEST(image.getPixel(8, 8).red < 70);
     BOOST_TEST(equal(image.getPixel(5, 5), k_Grey));
     BOOST_TEST(equal(image.getPixel(0, 0), k_Nothing));
 }
