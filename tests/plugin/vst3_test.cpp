@@ -219,8 +219,13 @@ BOOST_AUTO_TEST_CASE(values_become_texts_and_back) {
             BOOST_TEST(std::abs(value - 0.5) < 0.01, info.id);
         BOOST_TEST(controller.plainParamToNormalized(info.id, controller.normalizedParamToPlain(info.id, 1)) <= 1.0);
     }
-    Text nonsense = u"loud";
+    Text program{};
     double value = 0.125;
+    BOOST_TEST(controller.getParamStringByValue(300000, 0.5, program) == ok);
+    BOOST_TEST(controller.getParamValueByString(300000, program, &value) == ok);
+    BOOST_TEST(value == 0.5);
+    Text nonsense = u"loud";
+    value = 0.125;
     BOOST_TEST(controller.getParamValueByString(0, nonsense, &value) == isFalse);
     BOOST_TEST(value == 0.125);
     for (const uint32_t unknown : {79u, 99999u, 199999u, 202080u, 300001u, 400000u, 0xFFFFFFFFu}) {

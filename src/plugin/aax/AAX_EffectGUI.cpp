@@ -8,6 +8,8 @@
 #include "plugin/aax/AAX_ViewInterface.h"
 #include "plugin/aax/CustomData.h"
 
+#include <cmath>
+
 using namespace aax;
 using AM_STD::debugLog;
 
@@ -46,8 +48,10 @@ Result AM_AAX_EffectGUI_Win::GetViewSize(AAX_Point& size) const {
     debugLog("AM_AAX_EffectGUI_Win::GetViewSize (AAX_Point * oViewSize ) const");
     size = {300, 300};
     if (editor) {
-        const AM_Rect& bounds = editor->getViewMan().getRootControl()->getBounds();
-        size = {bounds.height, bounds.width};
+        const AM_ViewMan& viewMan = editor->getViewMan();
+        const AM_Rect& bounds = viewMan.getRootControl()->getBounds();
+        const float scale = viewMan.getGuiScale();
+        size = {std::floor(scale * bounds.height), std::floor(scale * bounds.width)};
     }
     return ok;
 }

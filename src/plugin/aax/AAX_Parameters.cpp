@@ -257,7 +257,7 @@ Result AM_AAX_Parameters::SetChunk(uint32_t id, const AAX_SPlugInChunk* chunk) {
     }
     if (!audioMan->setStateInfo(reinterpret_cast<const char*>(chunk + 1), chunk->size, whileHostLoads))
         return missingObject;
-    UpdateParametersInHost();
+    receiveReport(k_HostCall_PresetName, 0); // also for an open editor
     hostChangeCount = 0;
     return ok;
 }

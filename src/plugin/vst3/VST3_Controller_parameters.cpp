@@ -59,6 +59,14 @@ std::string toString(uint32_t id, double value) {
     return AM_STD::formatText("%.4f", value);
 }
 
+std::optional<double> fromString(uint32_t id, const std::string& text) {
+    const int32_t stepCount = findHostParameter(id).stepCount;
+    for (int32_t step = 0; stepCount > 0 && step <= stepCount; ++step)
+        if (const double value = static_cast<double>(step) / stepCount; toString(id, value) == text)
+            return value;
+    return readNumber(text);
+}
+
 } // namespace
 
 /// The place in the list, for parameters that exist.
@@ -178,7 +186,7 @@ int32_t AM_VST3_Controller::getParamValueByString(uint32_t id, char16_t* text, d
     return answerHost([&] {
         const auto parameter = OrviParameter::find(getEngine()->getAudioMan(), id);
         const std::string typed = AM_STD::fromWide(text);
-        const std::optional<double> read = parameter ? parameter->fromString(typed) : readNumber(typed);
+        const std::optional<double> read = parameter ? parameter->fromString(typed) : fromString(id, typed);
         if (read)
             *value = *read;
         return read ? ok : isFalse;

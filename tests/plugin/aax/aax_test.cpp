@@ -356,6 +356,12 @@ BOOST_AUTO_TEST_CASE(the_editor_opens_in_the_hosts_container) {
     BOOST_TEST(size.horizontal == 400);
     BOOST_TEST(size.vertical == 300);
     BOOST_TEST(host.size.horizontal == 400);
+    for (const float scale : {1.5f, 1.f}) {
+        host.getEditor().getViewMan().setGuiScale(scale);
+        host.gui->GetViewSize(size);
+        BOOST_TEST(size.vertical == 300 * scale);
+        BOOST_TEST(host.size.vertical == size.vertical);
+    }
 
     host.set(attack, 0);
     host.display.move(150, 150);
@@ -369,10 +375,17 @@ BOOST_AUTO_TEST_CASE(the_editor_opens_in_the_hosts_container) {
     BOOST_TEST(std::count(host.edits.begin(), host.edits.end(), '(') == 1);
     BOOST_TEST(host.get(attack) > 0.05);
 
-    host.gui->CreateViewContainer(); // once more: the new editor hears of changes
-    host.set(attack, 0.5);
-    host.run();
-    BOOST_TEST(host.getEditor().getViewMan().findControl("Attack")->getPort(0)->value > 0);
+    host.gui->CreateViewContainer(); // once more
+    const auto getShown = [&] {
+        host.run();
+        return host.getEditor().getViewMan().findControl("Attack")->getPort(0)->value;
+    };
+    host.set(attack, 0);
+    std::vector<char> session = host.save();
+    host.SetParameterNormalizedValue(toParameterId(attack).c_str(), 0.5);
+    BOOST_TEST(getShown() > 0);
+    BOOST_TEST(host.data->SetChunk(stateChunk, Instance::toChunk(session)) == ok);
+    BOOST_TEST(getShown() == 0);
     host.gui->DeleteViewContainer();
     host.set(attack, 1); // nobody is left to hear of it
     host.open();
