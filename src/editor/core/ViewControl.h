@@ -287,6 +287,8 @@ protected:
     void setWheelEdits(bool on) { wheelEdits = on; }
     /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
     virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
+    /// Shows the children in these layers as far as it shows itself, and hides the others.
+    void showChildren(unsigned layers);
     /// Everywhere that it keeps a graphic.
     virtual void collectGraphics(std::vector<ControlRef<AM_Graphic>*>& places);
     /// Something at or below this child has to be painted anew.

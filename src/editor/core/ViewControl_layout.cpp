@@ -129,10 +129,14 @@ void AM_ViewControl::changeVisibility(bool shows, unsigned layers, bool) {
             redraw();
         controlFlags &= ~AM_Control_Selected;
         visible = shows;
-        if (AM_ViewControl* const child = getFirstChildControl())
-            child->setVisibleInLayers(shows, ~0u, true);
+        showChildren(~0u);
     }
     redraw();
+}
+
+void AM_ViewControl::showChildren(unsigned layers) {
+    for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
+        child->changeVisibility(visible && (child->layerMask & layers), ~0u, true);
 }
 
 // --- Who is there

@@ -77,10 +77,7 @@ void AM_View_Rack::changeVisibility(bool shows, unsigned layers, bool) {
         setControlFlags(getControlFlags() & ~AM_Control_Selected);
         visible = shows;
     }
-    if (AM_ViewControl* const child = getFirstChildControl()) {
-        child->setVisibleInLayers(false, ~shownUnits, true);
-        child->setVisibleInLayers(visible, shownUnits, true);
-    }
+    showChildren(shownUnits);
     redraw();
 }
 
