@@ -10,7 +10,7 @@
 
 #include <cmath>
 
-static constexpr int k_MaxIncludeDepth = 16;
+static constexpr int k_MaxDepth = 100; // controls or colours in each other: every walk through them goes as deep
 static constexpr float k_MaxCoordinate = 1e6f;
 
 const SkinReader::Keyword SkinReader::keywords[] = {
@@ -69,6 +69,16 @@ int SkinReader::getInteger(const char* attribute) {
 
 AM_ViewControl* SkinReader::find(AM_ViewControl* start, const char* name) const {
     return start ? static_cast<AM_ViewControl*>(start->findByKey(name)) : nullptr;
+}
+
+/// Whether something can still stand in this object.
+static bool hasRoom(const AM_GuiObject& parent) {
+    int depth = 0;
+    for (const AM_Tree* object = &parent; object; object = object->getParent())
+        ++depth;
+    if (depth >= k_MaxDepth)
+        AM_STD::debugLog("%s stands too deep in others", parent.getName());
+    return depth < k_MaxDepth;
 }
 
 void SkinReader::mark(AM_GuiObject& object) const {
@@ -160,7 +170,7 @@ void SkinReader::readControl() {
                          parentName ? parentName : "");
         parent = viewMan.getRootControl();
     }
-    if (!parent)
+    if (!parent || !hasRoom(*parent))
         return;
     parent->addControl(std::move(created), layerMask, true);
     current = control;
@@ -216,13 +226,14 @@ void SkinReader::readColourElement() {
     AM_Colour* colour = viewMan.findColour(name);
     if (colour)
         colour->setRGBA(line.hexValues[0]);
-    else {
+    else if (hasRoom(*parent)) {
         auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
         colour = created.get();
         if (!editMode)
             mark(*colour);
         parent->addChild(created.release());
-    }
+    } else
+        return;
     colour->setIsElement(true);
     if (line.getValue({"location", AM_ScriptAttribute::Float}, count) && count > 0)
         colour->setLocation(line.floats[0]);

@@ -83,6 +83,22 @@ BOOST_AUTO_TEST_CASE(BoundsCountFromTheParent) {
                std::string::npos);
 }
 
+BOOST_AUTO_TEST_CASE(ControlsStandOnlySoDeepInEachOther) {
+    Editor editor;
+    std::string skin, around = "Back";
+    for (int i = 0; i < 1000; ++i) { // many more would exhaust the stack
+        const std::string name = "N" + std::to_string(i);
+        skin += "CONTROL type='Probe' name='" + name + "' bounds='0 0 9 9' parent='" + around + "'\n";
+        around = name;
+    }
+    editor.addSkin(skin);
+    int depth = 0;
+    for (const AM_ViewControl* control = &editor.find("Back"); control; control = control->getFirstChildControl())
+        ++depth;
+    BOOST_TEST(depth > 50);
+    BOOST_TEST(depth <= 100);
+}
+
 BOOST_AUTO_TEST_CASE(ColoursAreMadeOnce) {
     Editor editor("COLOUR name='mine' rgba='ff0000ff'\nCOL_ELEMENT name='end' parent='mine' rgba='0000ffff' "
                   "location='0.5'\n");
