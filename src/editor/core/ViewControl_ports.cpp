@@ -149,7 +149,7 @@ void AM_ViewControl::shiftParameters(int base, int offset) {
         if (!port.paramInfo || port.paramInfo->ParamID - port.paramOffset != base || port.paramOffset == offset)
             continue;
         const AM_ParamInfo* const parameter = getInterface().getParameterInfo(base + offset, false);
-        if (!parameter)
+        if (!parameter || !accepts(*port.descriptor, parameter->type))
             continue;
         getInterface().connect(&port, -1, false);
         port.paramOffset = offset;

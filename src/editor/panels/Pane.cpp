@@ -14,6 +14,7 @@
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <utility>
 
 static std::unique_ptr<AM_ViewControl> createCollapsiblePane(AM_ViewMan* viewMan, const AM_Rect& bounds) {
     auto pane = std::make_unique<AM_View_Pane>(viewMan, bounds);
@@ -114,9 +115,9 @@ void AM_View_Pane::makeCollapsible() {
 
 void AM_View_Pane::updateCollapse(std::string_view layerName) {
     static constexpr float k_Tolerance = 5; // GUI units: it reaches the parent's lower edge
-    collapsed = layerName == "-";
+    const bool wasCollapsed = std::exchange(collapsed, layerName == "-");
     AM_ViewControl* const around = getParentControl();
-    if (!around)
+    if (!around || (collapsed && wasCollapsed))
         return;
     AM_Rect box = around->getBounds();
     const float overhang = bounds.y + bounds.height - k_Tolerance - (box.y + box.height);
@@ -147,10 +148,7 @@ void AM_View_Pane::changeVisibility(bool shows, unsigned layers, bool withSiblin
         visible = shows;
         updateAboveOverlays();
     }
-    if (AM_ViewControl* const child = getFirstChildControl()) {
-        child->setVisibleInLayers(false, ~(1u << currentLayer), true);
-        child->setVisibleInLayers(visible, 1u << currentLayer, true);
-    }
+    showChildren(1u << currentLayer);
     redraw();
 }
 
@@ -203,7 +201,7 @@ void AM_View_Pane::highlight(const char* name, bool on) {
         if (layerNames[layer] != name)
             continue;
         if (hasColour) {
-            isMeant = true;
+            isMeant = on;
             highlightIndex = !on ? k_MaxLayers : layer == 0 ? 1 : layer;
             if (on && layer != 0 && layer != currentLayer)
                 selectLayer(layer);

@@ -4,6 +4,7 @@
 #include "editor/panels/Pane.h"
 #include "editor/panels/Surface.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 
 #include <algorithm>
 
@@ -76,13 +77,8 @@ bool AM_View_Pane::isLive(const AM_ViewControl& child) const {
 // --- Painting
 
 void AM_View_Pane::drawDisplayPass(AM_Context& context, const AM_Rect& area) {
-    overlayDrawing = true;
-    if (isInEditMode()) {
-        drawWithChildren(context, bounds, true, true);
-        drawChildren(context, area, true, true);
-    } else
-        drawWithChildren(context, area, true, true);
-    overlayDrawing = false;
+    const ScopedValue isOnTop(overlayDrawing, true);
+    drawWithChildren(context, area, true, true);
 }
 
 void AM_View_Pane::drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays) {

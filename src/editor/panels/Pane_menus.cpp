@@ -3,6 +3,7 @@
 #include "bridge/ViewInterface.h"
 #include "editor/core/AppearanceMenu.h"
 #include "editor/core/ControlMenu.h"
+#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
 #include "foundation/Format.h"
@@ -36,7 +37,11 @@ bool AM_View_Pane::mouseDown(AM_Point point, int modifiers) {
     if (movable) {
         dragPoint = point;
         dragBounds = bounds;
-        getViewMan()->addToControlOrder(this);
+        // To the front, where it is painted and gets presses
+        if (orderLevel > 0)
+            getViewMan()->addToControlOrder(this);
+        else
+            moveToLast();
         redraw();
         return true;
     }
@@ -186,12 +191,18 @@ static void enumerateChildren(AM_ViewControl& pane) {
         std::string name = pane.getName() + kind + std::to_string(count);
         if (name.size() >= 32)
             name = kind + std::to_string(count) + pane.getName();
+        pane.getViewMan()->addSettingsUndo(control, "enumerate children");
         control.setName(name);
         ++count;
     });
 }
 
 static void integerizeChildren(AM_ViewControl& pane) {
+    // All of them first: a control takes its children along.
+    forEachBelow(pane.getFirstChildControl(), [&](AM_ViewControl& control) {
+        pane.getViewMan()->addUndoObject(
+            std::make_unique<AM_ViewControl_BoundsUndo>(control, "integerize children", true));
+    });
     forEachBelow(pane.getFirstChildControl(), [](AM_ViewControl& control) {
         AM_Rect box = control.getBounds();
         control.moveTo({std::trunc(box.x), std::trunc(box.y)});

@@ -63,6 +63,19 @@ BOOST_AUTO_TEST_CASE(hidden_panes_show_only_when_they_are_meant) {
     BOOST_TEST(find("Help").isVisible());
 }
 
+BOOST_AUTO_TEST_CASE(panes_can_stand_in_each_other) {
+    std::string skin, around = "Skin";
+    for (int i = 0; i < 40; ++i) { // with two visits of each pane's children this would take days
+        const std::string name = "N" + std::to_string(i);
+        skin += "CONTROL type='Pane' name='" + name + "' bounds='0 0 50 50' parent='" + around + "'\n";
+        around = name;
+    }
+    addSkin(skin);
+    pane("Skin").setVisibleInLayers(false, ~0u, false);
+    pane("Skin").setVisibleInLayers(true, ~0u, false);
+    BOOST_TEST(find("N39").isVisible());
+}
+
 BOOST_AUTO_TEST_CASE(names_and_children_turn_the_page) {
     viewMan().setHighlightedName("two");
     BOOST_TEST(shown() == "P2");
@@ -85,6 +98,12 @@ BOOST_AUTO_TEST_CASE(a_layer_called_minus_collapses_the_pane) {
     for (int i = 0; i < 2; ++i) {
         pane("Fold").selectLayer(0);
         BOOST_TEST(find("Frame").getBounds().height == 80);
+    }
+    // With free space below it, too
+    find("Frame").setBounds({0, 200, 100, 200});
+    for (int i = 0; i < 2; ++i) {
+        pane("Fold").selectLayer(1);
+        BOOST_TEST(find("Frame").getBounds().height == 160);
     }
 }
 
@@ -118,6 +137,11 @@ BOOST_AUTO_TEST_CASE(a_movable_pane_stays_inside_its_parent) {
     BOOST_TEST((find("Note").getBounds() == AM_Rect{280, 110, 60, 40}));
     drag("Note", 900, 900);
     BOOST_TEST((find("Note").getBounds() == AM_Rect{340, 260, 60, 40}));
+    // It comes to the front, and isn't painted twice there
+    addSkin("CONTROL type='Pane' name='Wall' bounds='330 250 40 40' parent='Skin'\n");
+    click({385, 290});
+    BOOST_TEST(viewMan().getRootControl()->getControlInPoint({345, 265}) == &find("Note"));
+    BOOST_TEST(viewMan().getOrderedControls().empty());
 }
 
 BOOST_AUTO_TEST_CASE(a_cached_image_follows_its_children) {

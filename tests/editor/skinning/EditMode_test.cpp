@@ -161,6 +161,18 @@ BOOST_AUTO_TEST_CASE(names_stay_unique) {
     BOOST_TEST(!viewMan().findControl("First"));
 }
 
+BOOST_AUTO_TEST_CASE(a_pane_puts_its_children_in_order) {
+    find("First").setBounds({40.6f, 40.2f, 41.5f, 40.9f});
+    const std::string before = skinText();
+    choose(AM_Point{300, 200}, "integerize children");
+    BOOST_TEST((find("First").getBounds() == AM_Rect{40, 40, 40, 40}));
+    choose(AM_Point{300, 200}, "enumerate children");
+    BOOST_TEST(find("SkinKn0").getParentControl() == &find("Skin"));
+    viewMan().undo();
+    viewMan().undo();
+    BOOST_TEST(skinText() == before);
+}
+
 BOOST_AUTO_TEST_CASE(layer_masks_and_locks) {
     choose("First", "LayerMask/Layer 1"); // it stays in one
     BOOST_TEST(find("First").getLayerMask() == 1u);
