@@ -87,7 +87,7 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
                                     : "omg... handleMouseDown during timed setup");
         return false;
     }
-    if (mouseTracking && activeControl) {
+    if (mouseTracking) {
         AM_STD::debugLog("dragging was interrupted. sending mouse up");
         release(point);
     }

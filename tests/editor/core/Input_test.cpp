@@ -93,6 +93,15 @@ BOOST_AUTO_TEST_CASE(AControlCanVanishUnderThePointer) {
     BOOST_TEST(!editor.viewMan().findControl("A"));
 }
 
+BOOST_AUTO_TEST_CASE(AGestureEndsWithoutItsControlAndItsRelease) {
+    Editor editor;
+    editor.press(editor.on("A"));
+    editor.a.unlink();
+    delete &editor.a;
+    editor.click("B");
+    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; end VCF0:Cut; begin VCF0:Res; end VCF0:Res");
+}
+
 BOOST_AUTO_TEST_CASE(SecondaryClicksAreNoDoubleClicks) {
     Editor editor;
     editor.click("A");
