@@ -148,6 +148,28 @@ EVERY_WRAPPER(a_turn_of_a_knob_is_one_edit_for_the_host) {
     BOOST_TEST(editor.lastValue == editor.host->getParameter(attack));
 }
 
+/// Hosts may send back what they have been told, a little late.
+BOOST_AUTO_TEST_CASE(an_echo_doesnt_move_a_knob_that_is_held) {
+    EditorHost editor(QUILLANE_BUNDLE, true);
+    editor.open();
+    editor.run();
+    editor.display.move(623, 102); // the attack's knob
+    editor.display.press();
+    editor.display.move(623, 92);
+    editor.display.move(623, 62);
+    editor.run();
+    const auto held = editor.window->takePicture();
+    auto& controller = dynamic_cast<Vst3Host&>(*editor.host).getController();
+    controller.setParamNormalized(attack, 0);
+    editor.run();
+    BOOST_TEST((editor.window->takePicture() == held));
+    editor.display.release();
+    editor.run();
+    controller.setParamNormalized(attack, 0);
+    editor.run();
+    BOOST_TEST((editor.window->takePicture() != held));
+}
+
 EVERY_WRAPPER(what_the_host_automates_is_shown) {
     EditorHost editor(plugin, true);
     editor.open();

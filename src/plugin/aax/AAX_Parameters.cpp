@@ -278,8 +278,10 @@ uint32_t AM_AAX_Parameters::getPropertySize(uint32_t id) {
     debugLog("AM_AAX_Parameters::getPropertySize");
     switch (id) {
     case k_ParamInfoList:
+        debugLog("GetCustomData k_ParamInfoList numParameterInfos %d", audioMan->getNumParameters(false));
         return sizeof(AM_ParamInfo) * audioMan->getNumParameters(false);
     case k_ModuleList:
+        debugLog("GetCustomData k_ModuleList numInfos %d", audioMan->getNumModules());
         return sizeof(AM_ObjectNameRecord) * audioMan->getNumModules();
     case k_ValueName:
         return sizeof(AAX_ValueName);

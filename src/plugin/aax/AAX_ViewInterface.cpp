@@ -140,13 +140,13 @@ AM_ParameterValue AM_AAX_ViewInterface::getParameterValue(int parameter) {
         effectParameters.GetParameterNormalizedValue(toParameterId(info->automationIndex).c_str(), value);
         return fromHostValue(*info, value);
     }
-    const std::string data = ask(static_cast<uint32_t>(parameter));
     if (info->kind() != AM_Param_Complex) {
         float value = 0;
-        if (data.size() == sizeof(value))
-            std::memcpy(&value, data.data(), sizeof(value));
+        uint32_t written = 0;
+        effectParameters.GetCustomData(static_cast<uint32_t>(parameter), sizeof(value), &value, written);
         return value;
     }
+    const std::string data = ask(static_cast<uint32_t>(parameter));
     if (info->type == AM_Param_Text)
         return AM_ParameterValue(std::string_view(data.data(), strnlen(data.data(), data.size())));
     return AM_ParameterValue(data.data(), data.size());
