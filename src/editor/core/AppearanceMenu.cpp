@@ -6,7 +6,6 @@
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
 
-static constexpr const char* k_GammaNames[] = {"brighter", "bright", "neutral", "dark", "darker"};
 static constexpr char k_Group[] = "AllViews", k_Antialiasing[] = "Text Antialiasing";
 
 enum {

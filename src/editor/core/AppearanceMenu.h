@@ -14,6 +14,8 @@ inline constexpr GuiScale k_GuiScales[] = {
     {"140%", 1.4f}, {"150%", 1.5f}, {"160%", 1.6f}, {"170%", 1.7f}, {"180%", 1.8f}, {"190%", 1.9f}, {"200%", 2.0f}};
 constexpr int k_GuiScaleOffset = 3;
 
+inline constexpr const char* k_GammaNames[] = {"brighter", "bright", "neutral", "dark", "darker"};
+
 /// Adds what a user can choose of the editor's looks: skin, size, antialiasing, gamma. `brief`
 /// leaves out the choice of a single skin, and the settings when a MIDI learn pane has its place in the editor.
 void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief);

@@ -17,7 +17,6 @@
 static constexpr int k_MaxOrderedControls = 128;
 static constexpr float k_MergeWaste = 500; // square units that the union of two dirty rectangles may cost
 
-static constexpr const char* k_GammaNames[] = {"brighter", "bright", "neutral", "dark", "darker"};
 static constexpr int k_NeutralGamma = 2;
 
 static float area(const AM_Rect& rect) {

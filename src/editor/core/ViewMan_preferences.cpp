@@ -1,5 +1,6 @@
 #include "bridge/ParameterValue.h"
 #include "bridge/ViewInterface.h"
+#include "editor/core/AppearanceMenu.h"
 #include "editor/core/MessageBox.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewInstance.h"
@@ -24,17 +25,19 @@ constexpr char k_Gamma[] = "Graphics Gamma";
 
 const std::vector<AM_PreferenceDescription>& getOwnPreferences() {
     static const std::vector<std::string> noYes = {"NO", "YES"};
+    static const std::vector<std::string> gammas(std::begin(k_GammaNames), std::end(k_GammaNames));
+    static const std::vector<std::string> sizes = [] {
+        std::vector<std::string> names;
+        for (const GuiScale& scale : k_GuiScales)
+            names.emplace_back(scale.name);
+        return names;
+    }();
     static const std::vector<AM_PreferenceDescription> preferences = {
         {"AudioPrefs", "BaseLatencyBuffer16", "YES", 0, k_AudioType, noYes},
         {"AudioPrefs", "SmoothMidiCtrls", "LIGHT", 0, k_AudioType, {"OFF", "LIGHT", "SMOOTH"}},
-        {"AllViews", k_Gamma, "neutral", 0, k_ViewType, {"brighter", "bright", "neutral", "dark", "darker"}},
+        {"AllViews", k_Gamma, "neutral", 0, k_ViewType, gammas},
         {"All", "MouseWheel Raster", "YES", 0, k_ViewType, noYes},
-        {"AllViews",
-         "DefaultUISize",
-         "100%",
-         0,
-         k_ViewType,
-         {"70%", "80%", "90%", "100%", "110%", "120%", "130%", "140%", "150%", "160%", "170%", "180%", "190%", "200%"}},
+        {"AllViews", "DefaultUISize", "100%", 0, k_ViewType, sizes},
         {"AllViews", "KeyControl", "NO", 0, k_ViewType, noYes},
         {"AllViews", "Text Antialiasing", "YES", 0, k_ViewType, noYes},
         {"AudioPrefs", "NKS Auto Map", "NO", 0, k_AudioType, noYes},
