@@ -10,6 +10,7 @@
 #include <boost/test/unit_test.hpp>
 #include <cstring>
 #include <limits>
+#include <random>
 
 static const ControlType k_Types[] = {
     {"GenericStep"}, {"MultiStage"}, {"MultiPoint"},    {"MultiOrder", {"clientmultipoint"}},
@@ -261,4 +262,55 @@ BOOST_FIXTURE_TEST_CASE(equaliser_modes_and_handles, EditorsFixture) {
     choose(4 + 2);
     BOOST_TEST((control.getNumBands() == 4 && get("Edit:EQ") == 2));
     tick(2);
+}
+
+/// Whatever a preset brings while somebody works in it, nothing is read or written beyond the records.
+BOOST_AUTO_TEST_CASE(random_records_under_random_hands) {
+    std::mt19937 random(7);
+    const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto spoil = [&](auto record) {
+        constexpr float numbers[] = {0, 1, -1, 0.5f, 127, 1e9f, -1e30f, std::numeric_limits<float>::quiet_NaN()};
+        for (size_t at = 0; at < sizeof(record); at += sizeof(float) * static_cast<size_t>(1 + pick(9)))
+            std::memcpy(reinterpret_cast<char*>(&record) + at, &numbers[pick(std::size(numbers))], sizeof(float));
+        return record;
+    };
+    const struct {
+        const char* type;
+        std::vector<std::pair<const char*, const char*>> ports;
+    } rows[] = {{"GenericStep", {{"Steps", "Steps"}, {"NumSteps", "Count"}, {"StepMode", "Style"}}},
+                {"MultiStage", {{"MSEG1", "Env"}, {"Phase1", "Play"}}},
+                {"MultiPoint", {{"Curve", "Curve"}, {"Wavetables", "Waves"}, {"Select", "Select"}, {"Mode", "Mode"}}},
+                {"GenericEQ_View", {{"Freq band2", "Freq"}, {"Gain band2", "Gain"}, {"EQ Mode", "EQ"}}}};
+    for (const auto& row : rows) {
+        EditorsFixture editor;
+        auto& control = editor.show<AM_ViewControl>(row.type, row.ports);
+        editor.addSkin("CONTROL type='MultiOrder' name='O' bounds='20 150 200 16' parent='Skin' layerMask='1'\n"
+                       "PROPERTY control='O' name='clientmultipoint' id='1' value='E'\n");
+        for (int round = 0; round < 200; ++round) {
+            if (pick(4) == 0) {
+                editor.write("Edit:Steps", spoil(StepPattern::Values{}));
+                StageEnvelope envelope = spoil(StageEnvelope());
+                envelope.numSegments = pick(34);
+                editor.write("Edit:Env", envelope);
+                WavePointBlock points = spoil(WaveSet().points);
+                points.numPoints = pick(34);
+                editor.write("Edit:Curve", points);
+                editor.write("Edit:Waves", spoil(WaveSampleBlock{}));
+            }
+            constexpr const char* numbers[] = {"Edit:Count", "Edit:Style", "Edit:Mode", "Edit:EQ", "Edit:Select"};
+            editor.set(numbers[pick(5)], static_cast<float>(pick(18)));
+            constexpr int modifiers[] = {0, 0, 1, 4, 8, 10};
+            const AM_Point from{static_cast<float>(15 + pick(250)), static_cast<float>(15 + pick(160))};
+            editor.drag(from, static_cast<float>(pick(300) - 150), static_cast<float>(pick(200) - 100),
+                        modifiers[pick(6)], 3);
+            editor.choose(pick(120) | pick(9) << 8);
+            if (pick(20) == 0)
+                editor.viewMan().undo();
+        }
+        if (const auto* const steps = dynamic_cast<AM_View_GenericStep*>(&control))
+            for (const float value : steps->getPattern().values)
+                BOOST_TEST((value >= -1 && value <= 1));
+        if (const auto* const waves = dynamic_cast<AM_View_Multipoint*>(&control))
+            BOOST_TEST((waves->getWaves().points.numPoints >= 1 && waves->getWaves().points.numPoints <= 32));
+    }
 }
