@@ -116,9 +116,9 @@ public:
 
     // --- The 25 ms tick
     void handleTimer();
-    void requestInterfaceUpdate() { resendAllRequested = true; }
+    void requestInterfaceUpdate() override { resendAllRequested = true; }
     bool isInterfaceUpdatePending() const { return resendAllRequested; }
-    void scheduleModulatorActivityUpdate(bool flag);
+    void scheduleModulatorActivityUpdate(bool flag) override;
     void addPresetSteps(int steps) { pendingPresetSteps += steps; } // one a tick, below 0 backwards
     /// Before their next use the chains are built anew.
     void requestTimerChainUpdate() { timerChainValid = false; }
@@ -203,7 +203,7 @@ public:
     float getInverseGuiScale() const { return inverseGuiScale; }
     void setGraphicsGamma(int index);
     int getGraphicsGamma() override;
-    void setGraphicsValue(float value);
+    void setGraphicsValue(float value) override;
     AM_Rect getBounds() const; // of the whole editor in GUI units
 
     /// Controls with an order level of their own, painted above the others.
@@ -288,10 +288,10 @@ public:
     static int getNumImageCategories();
     static int findImageCategory(std::string_view name);
     static const char* getImageCategoryName(int index);
-    void setHighlightedName(std::string_view name);
+    void setHighlightedName(std::string_view name) override;
 
     // --- MIDI learn. Parameters are indexes.
-    void clearMidiLearnTargets();
+    void clearMidiLearnTargets() override;
     void setMidiLearnTarget(int parameter);
     bool isMidiLearnTarget(int parameter) const;
     void cancelMidiLearn();
@@ -305,7 +305,7 @@ public:
     // --- Undo
     /// The step joins those of the open gesture. Null is allowed.
     void addUndoObject(std::unique_ptr<AM_UndoObject> step);
-    void validateUndo(); // closes the open step
+    void validateUndo() override; // closes the open step
     // Before a change in edit mode. More changes of the same in a gesture need no more steps.
     void addSettingsUndo(AM_ViewControl& control, const char* name);
     void addColourUndo(AM_Colour& colour, const char* name);

@@ -50,7 +50,7 @@ private:
     void setValue(int value);
     float getChannel() const;
     void changed(); // tells the owner
-    std::string getText() const;
+    std::string getText() const override;
     bool showMenu(AM_Point point);
     void addParameterItems();
 

@@ -3,6 +3,7 @@
 #include "bridge/ChangeMarks.h"
 #include "bridge/EditorHost.h"
 #include "bridge/ViewInterface.h"
+#include "model/Object.h"
 #include "platform/aax/abi.h"
 
 #include <vector>
