@@ -1,0 +1,93 @@
+// An author who does anything at all with any skin: presses, drags, menus, keys, undo. Nothing but the sanitizers
+// judges.
+//
+//     build-fuzz/fuzz_EditMode -dict=tests/fuzz/skin.dict corpus tests/fuzz/skin_corpus
+
+#include "editor/core/MenuView.h"
+#include "editor/core/Overlay.h"
+#include "support/EditorFixture.h"
+
+#include <cstdint>
+#include <random>
+
+namespace {
+
+class Author {
+public:
+    Author(EditorFixture& editor, std::string_view skin)
+        : editor(editor), random(std::hash<std::string_view>()(skin)) {}
+
+    void act() {
+        static constexpr int k_Modifiers[] = {0,
+                                              0,
+                                              platform::ModifierShift,
+                                              platform::ModifierControl,
+                                              platform::ModifierControl | platform::ModifierAlt,
+                                              platform::ModifierSecondary,
+                                              platform::ModifierSecondary};
+        const int modifiers = k_Modifiers[pick(std::size(k_Modifiers))];
+        switch (pick(8)) {
+        case 0:
+        case 1:
+            editor.click(point(), modifiers);
+            chooseAnything();
+            break;
+        case 2:
+            editor.drag(point(), static_cast<float>(pick(80)) - 40, static_cast<float>(pick(80)) - 40, modifiers);
+            break;
+        case 3:
+            editor.doubleClick(point());
+            editor.type("Name\n");
+            break;
+        case 4:
+            editor.wheel(point(), 1);
+            break;
+        case 5:
+            editor.key(0, 0, std::string(1, "CLcfghilstx+-"[pick(13)]));
+            break;
+        case 6: {
+            static constexpr int k_Keys[] = {platform::KeyLeft, platform::KeyDown,   platform::KeyTab,
+                                             platform::KeyBack, platform::KeyEscape, platform::KeyReturn};
+            editor.key(k_Keys[pick(std::size(k_Keys))]);
+            break;
+        }
+        case 7:
+            pick(2) ? editor.viewMan().undo() : editor.viewMan().redo();
+        }
+        editor.tick();
+    }
+
+private:
+    int pick(size_t count) { return static_cast<int>(random() % count); }
+    AM_Point point() { return {static_cast<float>(pick(400)), static_cast<float>(pick(400))}; }
+
+    void chooseAnything() {
+        auto* const menu = dynamic_cast<MenuView*>(editor.viewMan().getOverlays().getMenu());
+        const size_t count = menu ? menu->getMenu().items.size() : 0;
+        if (count < 2)
+            return;
+        const int chosen = 1 + pick(count - 1);
+        const AM_MenuItem& item = menu->getMenu().items[chosen];
+        if (!item.isSubMenu() && !item.isSeparator())
+            menu->choose(chosen);
+        editor.viewMan().getOverlays().closeMenu();
+    }
+
+    EditorFixture& editor;
+    std::mt19937 random;
+};
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
+    const std::string skin(reinterpret_cast<const char*>(data), size);
+    static EditorFixture editor("CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
+    editor.write(editor.data / "Data" / "Scripts" / "Quillane.txt", skin);
+    editor.openForAuthors();
+    const AM_Rect painted{0, 0, 500, 500}; // skins can ask for millions of pixels
+    editor.viewMan().setInvalidateLimit(&painted);
+    Author author(editor, skin);
+    for (int i = 0; i < 40; ++i)
+        author.act();
+    return 0;
+}
