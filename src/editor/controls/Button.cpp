@@ -29,7 +29,14 @@ constexpr float textSize = 9, textOffset = -2;
 constexpr int k_PushOnly = 100; // of the menu of edit mode; commands lie below
 
 constexpr int web = fourCharacters("_web"), linkAction = fourCharacters("_lnk");
-enum HelpCommand { k_HomeItem = 616, k_UserGuide = 621 };
+enum { k_HomeItem = 616, k_UserGuide = 621 }; // of the help menu, and between them:
+constexpr struct HelpLink {
+    int index;
+    const char *name, *address;
+} helpLinks[] = {{617, "support forum", k_SupportForum},
+                 {618, "Twitter", k_TwitterPage},
+                 {619, "Facebook", k_FacebookPage},
+                 {620, "YouTube", k_YouTubePage}};
 
 } // namespace
 
@@ -41,7 +48,7 @@ AM_View_Button::AM_View_Button(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_
 }
 
 AM_View_Button::~AM_View_Button() {
-    if (pushOnly && pushTicks != 0 && getParamInfo(k_ValuePort)) // held, or let go a moment ago
+    if (pushOnly && (isPressed() || pushTicks != 0) && getParamInfo(k_ValuePort)) // held, or let go a moment ago
         sendParameterValue(k_ValuePort, minValue);
 }
 
@@ -205,27 +212,37 @@ void AM_View_Button::timer() {
 
 // --- Menus
 
+std::string_view AM_View_Button::getHomePage() const {
+    const std::string_view name = getName();
+    return name.starts_with("http") ? name : k_HomePage;
+}
+
 bool AM_View_Button::showHelpMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    if (*k_HomePage)
-        menu.add(k_HomePage, k_HomeItem);
+    if (const std::string_view page = getHomePage(); !page.empty())
+        menu.add(page, k_HomeItem);
     menu.add("user guide", k_UserGuide);
+    for (const auto& [index, name, address] : helpLinks)
+        if (*address)
+            menu.add(name, index);
     return menu.show();
 }
 
-bool AM_View_Button::handleHelpCommand(int index, const AM_MenuItem&) {
-    if (index == k_HomeItem) {
-        const std::string_view name = getName();
-        getViewMan()->handleCommand(web, name.starts_with("http") ? name : std::string_view());
+bool AM_View_Button::handleHelpCommand(int index) {
+    if (index == k_UserGuide) {
+        const AM_ProcessDescription& product = getViewMan()->getProcessDescription();
+        AM_Directory support;
+        if (support.setToSpecialFolder(AM_Folder_Support, 0, product.makerName, product.fileBaseName) == 0)
+            getInterface().revealFile(support);
         return true;
     }
-    if (index != k_UserGuide)
-        return false;
-    const AM_ProcessDescription& product = getViewMan()->getProcessDescription();
-    AM_Directory support;
-    if (support.setToSpecialFolder(AM_Folder_Support, 0, product.makerName, product.fileBaseName) == 0)
-        getInterface().revealFile(support);
-    return true;
+    std::string_view address = index == k_HomeItem ? getHomePage() : std::string_view();
+    for (const HelpLink& link : helpLinks)
+        if (link.index == index)
+            address = link.address;
+    if (!address.empty())
+        getViewMan()->handleCommand(web, address);
+    return !address.empty();
 }
 
 bool AM_View_Button::buildContextMenu(AM_Point point, bool open) {
@@ -247,7 +264,7 @@ bool AM_View_Button::handleMenuCommand(AM_Point point, int code, int chosen, con
     if (!chosen || !item)
         return true;
     const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_PlayMenu && kind == ControlMenu::own && handleHelpCommand(index, *item))
+    if (code == k_PlayMenu && kind == ControlMenu::own && handleHelpCommand(index))
         return true;
     if (code == k_EditMenu && kind == ControlMenu::own && item->data && index < k_PushOnly) {
         actionId = *static_cast<const int*>(item->data);

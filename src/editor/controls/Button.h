@@ -39,7 +39,8 @@ private:
     void tellGroup(float newValue);
     void showInfo();
     bool showHelpMenu(AM_Point point);
-    bool handleHelpCommand(int index, const AM_MenuItem& item);
+    bool handleHelpCommand(int index);
+    std::string_view getHomePage() const; // a button can be named like one
 
     ValueNames valueNames;
     float value = 0;

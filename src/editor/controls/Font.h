@@ -18,6 +18,7 @@ public:
     static std::shared_ptr<const FontList> share(const std::string& folder);
 
     const AM_Font* find(std::string_view name) const; // null when there is none
+    const AM_Font* getFirst() const { return fonts.empty() ? nullptr : &fonts.front(); }
     const std::vector<AM_Font>& getFonts() const { return fonts; }
 
 private:

@@ -105,7 +105,7 @@ void AM_FontControl::getProperties(PropertyRows& rows) {
 
 void AM_FontControl::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "font") {
-        setFont(fonts->find(value));
+        setFont(value.empty() ? fonts->getFirst() : fonts->find(value));
         if (!font)
             AM_STD::debugLog("%s - Font unavailable: %s", getName(), std::string(value).c_str());
     }

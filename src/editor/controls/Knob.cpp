@@ -193,7 +193,7 @@ bool AM_View_Knob::mouseDown(AM_Point point, int modifiers) {
     }
     fineDrag |= customScale == k_FineStep;
     dragStartValue = value;
-    sendParameterValue(k_ValuePort, curveValue(k_ValuePort, ToParameter, value));
+    sendParameterValue(k_ValuePort, getValue(k_ValuePort)); // shows it; `value` can be rounded
     return true;
 }
 

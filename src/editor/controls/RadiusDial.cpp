@@ -104,7 +104,7 @@ bool AM_View_RadiusDial::mouseDown(AM_Point point, int modifiers) {
 
 void AM_View_RadiusDial::dragBall(AM_Point point) {
     const float way = (bounds.width - getGraphic(k_Ball)->getWidth()) * 0.5f;
-    if (!(way > 0))
+    if (!(way > 0) || point == pressPoint) // a ball in the centre has no angle: it would be lost
         return;
     ballCentre = ballCentre + (point - pressPoint);
     pressPoint = point;

@@ -121,7 +121,7 @@ bool AM_View_Scale4::mouseDown(AM_Point point, int) {
 
 void AM_View_Scale4::mouseDrag(AM_Point point) {
     const AM_Rect plot = getPlot();
-    if (selectedPoint < 0 || plot.isEmpty())
+    if (selectedPoint < 0 || plot.isEmpty() || point == lastPoint)
         return;
     pointPos = pointPos + (point - lastPoint);
     lastPoint = point;

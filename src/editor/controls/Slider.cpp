@@ -157,7 +157,7 @@ float AM_View_Slider::handleDragScale() const {
 
 /// Where a press beside the handle leads.
 float AM_View_Slider::getAbsoluteValue(AM_Point point) const {
-    const float size = getGraphic(k_Handle) ? getHandleSize() : getTravel().length;
+    const float size = getHandleSize();
     const float margin = 1 + std::floor(size / 2);
     const float length = (vertical ? bounds.height : bounds.width) - 2 - size;
     const float place = vertical ? point.y - bounds.y : point.x - bounds.x;
@@ -204,7 +204,8 @@ bool AM_View_Slider::mouseDown(AM_Point point, int modifiers) {
 }
 
 void AM_View_Slider::mouseDrag(AM_Point point) {
-    const float distance = vertical ? pressPoint.y - point.y : point.x - pressPoint.x;
+    const float way = vertical ? pressPoint.y - point.y : point.x - pressPoint.x;
+    const float distance = upsideDown && getGraphic(k_Handle) ? -way : way; // a handle follows the pointer
     if (straightValue) {
         setPortValue(k_ValuePort, std::floor(valueFromPoint(point) + 0.5f));
     } else if (fineDrag) {

@@ -145,8 +145,12 @@ bool AM_View_SnapshotDial::mouseDown(AM_Point point, int modifiers) {
 }
 
 void AM_View_SnapshotDial::turnBy(float distance) {
-    const float place = std::fmod(fullTurn / numSnapSots * position + distance, fullTurn);
-    position = (place < 0 ? place + fullTurn : place) / fullTurn * numSnapSots;
+    if (distance == 0)
+        return;
+    float place = fullTurn / numSnapSots * position + distance;
+    if (place < 0 || place > fullTurn)
+        place -= std::floor(place / fullTurn) * fullTurn;
+    position = place / fullTurn * numSnapSots;
     if (const int step = static_cast<int>(position + 0.5f) % getNumSteps(); autoSelect && step != currentStep)
         selectStep(step);
     setPortValue(0, position);
@@ -266,7 +270,7 @@ bool AM_View_SnapshotDial::handleMenuCommand(AM_Point point, int code, int chose
             entries.push_back({parameter});
         else if (index == k_RemoveParameter)
             std::erase_if(entries, [&](const Entry& entry) { return entry.parameter == parameter; });
-        else if (index - k_FirstAlias < static_cast<int>(entries.size()))
+        else if (index >= k_FirstAlias && index - k_FirstAlias < static_cast<int>(entries.size()))
             entries[index - k_FirstAlias].alias = parameter;
         return true;
     }

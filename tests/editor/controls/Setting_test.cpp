@@ -77,6 +77,29 @@ BOOST_AUTO_TEST_CASE(steps_and_periods_of_a_knob_cannot_stop_the_host) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_press_alone_changes_nothing) {
+    addSkin(make("Knob", "K", "10 10 40 40") + connect("K", "Knob Value", "VCF0", "Cut") +
+            make("Slider", "S", "60 10 20 100") + connect("S", "Slider Value", "VCF0", "Cut"));
+    for (const char* const control : {"K", "S"}) {
+        set("VCF0:Cut", 74.1234f); // hosts know no hundredths
+        tick();
+        click(control);
+        BOOST_TEST(get("VCF0:Cut") == 74.1234f);
+        BOOST_TEST(countUndoSteps() == 0);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(sliders_without_a_handle_go_to_the_pointer) {
+    addSkin(make("Slider", "S", "10 10 100 20") + property("S", "direction", "horizontal"));
+    AM_ParamInfo narrow("N", "Narrow", AM_Param_Continuous, 0, 2, 0);
+    narrow.ParamID = parameter("VCF0:Cut").ParamID;
+    find("S").connectParameterPort(0, &narrow);
+    press({60, 20});
+    BOOST_TEST(std::fabs(find("S").getValue(0) - 1) < 0.05f);
+    release();
+    find("S").connectParameterPort(0, nullptr);
+}
+
 BOOST_AUTO_TEST_CASE(sliders_drag_in_round_steps) {
     const std::string horizontal = property("S", "direction", "horizontal");
     addSkin(make("Slider", "S", "10 10 200 20") + horizontal);
