@@ -218,5 +218,5 @@ void ColourUndo::apply(const State& state) const {
         return;
     changed->setValue(state.value);
     changed->setLocation(state.location);
-    changed->sendMessage(AM_Type_Control, AM_Message_ColourChanged, 0, changed);
+    changed->sendMessage(0, AM_Message_ColourChanged, 0, changed); // shapes show it, too
 }

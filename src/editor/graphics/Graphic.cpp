@@ -71,7 +71,9 @@ void AM_Graphic::drawDefault(AM_Context& context, const AM_Rect& rect, float val
 }
 
 void AM_Graphic::announceChange() {
-    sendMessage(AM_Type_Control, AM_Message_GraphicChanged, 0, this);
+    // Controls know a strip, not its frames.
+    for (AM_Tree* graphic = this; graphic; graphic = graphic->getParent())
+        sendMessage(AM_Type_Control, AM_Message_GraphicChanged, 0, graphic);
 }
 
 void AM_Graphic::writeGraphic(std::string& skin) {

@@ -1,3 +1,4 @@
+#include "editor/graphics/Colour.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -87,6 +88,27 @@ BOOST_FIXTURE_TEST_CASE(texts_and_states, Editor) {
     viewMan().redo();
     BOOST_TEST(get(cutoff) == 20);
     BOOST_TEST(interface().getPresetDisplayName(nullptr) == "New");
+}
+
+BOOST_FIXTURE_TEST_CASE(shapes_show_a_colour_that_is_taken_back, Editor) {
+    addSkin("COLOUR name='plate colour' rgba='ff8040ff'\n"
+            "GRAPHIC type='rounded rect' name='plate' path='1'\n"
+            "GR_PROPERTY graphic='plate' name='radius' id='0' value='0'\n"
+            "GR_PROPERTY graphic='plate' name='colour' id='0' value='plate colour'\n"
+            "CONTROL type='Knob' name='K' bounds='10 10 40 40' parent='P' layerMask='1'\n"
+            "PROPERTY control='K' name='graphics' id='0' value='plate'\n");
+    BOOST_TEST(pixel(on("K")) == 0xFF8040u);
+    AM_Colour* const colour = viewMan().findColour("plate colour");
+    BOOST_REQUIRE(colour);
+    viewMan().addColourUndo(*colour, "colour");
+    colour->setRGBA(0x4080FFFF);
+    colour->sendMessage(0, AM_Message_ColourChanged, 0, colour);
+    viewMan().validateUndo();
+    tick();
+    BOOST_TEST(pixel(on("K")) == 0x4080FFu);
+    viewMan().undo();
+    tick();
+    BOOST_TEST(pixel(on("K")) == 0xFF8040u);
 }
 
 BOOST_FIXTURE_TEST_CASE(deleted_controls, Editor) {

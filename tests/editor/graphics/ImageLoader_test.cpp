@@ -9,6 +9,7 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <algorithm>
 #include <thread>
 
 BOOST_AUTO_TEST_SUITE(image_loader)
@@ -93,6 +94,36 @@ BOOST_AUTO_TEST_CASE(frames_of_strips_come_too) {
     for (int i = 0; i < 5000 && !theme.loader.tick(&theme.first); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     BOOST_CHECK(frame->isLoaded());
+}
+
+BOOST_AUTO_TEST_CASE(controls_hear_of_strips_whose_frames_are_read_again) {
+    struct Control : AM_Object {
+        explicit Control(AM_ObjectHost& host) {
+            typeFlags = AM_Type_Control;
+            setHost(&host);
+        }
+        void receiveMessage(AM_Object*, int message, int, void* data) override {
+            if (message == AM_Message_GraphicChanged)
+                changed.push_back(data);
+        }
+        std::vector<void*> changed;
+    };
+    Theme theme;
+    AM_ObjectHost host(10);
+    Control control(host);
+    auto* const strip = new AM_MultiFrameGraphic(&theme.owner, 0);
+    auto* const frame = theme.add("frame.png");
+    frame->unlink();
+    strip->addChild(frame);
+    theme.first.addSibling(strip);
+    strip->setHost(&host);
+    frame->loadNow();
+    theme.owner.gamma = 0;
+    theme.first.reload();
+    theme.tickUntilDone();
+    for (int i = 0; i < 5000 && control.changed.empty(); ++i, theme.loader.tick(&theme.first))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    BOOST_CHECK_EQUAL(std::ranges::count(control.changed, strip), 1);
 }
 
 BOOST_AUTO_TEST_CASE(a_damaged_file_is_tried_once) {
