@@ -28,7 +28,7 @@ void AM_View_KeyboardV2::updateLayout() {
     if (topKey && background && topKey->getHeight() > 0 && topKey->getWidth() > 0) {
         const int before = whiteKeys;
         graphicScale = bounds.height / topKey->getHeight();
-        whiteKeys = static_cast<int>(background->getWidth() / topKey->getWidth());
+        whiteKeys = static_cast<int>(std::min<float>(k_NumNotes, background->getWidth() / topKey->getWidth()));
         numKeys = std::clamp(12 * (whiteKeys / 7) + 1, 1, k_NumNotes - k_FirstNote);
         whiteKeyWidth = topKey->getWidth() * graphicScale;
         octaveWidth = 7 * whiteKeyWidth;

@@ -104,16 +104,17 @@ void AM_View_Meter::pollValue() {
         resendModule();
         return;
     }
-    bool isVisibleChange = std::fabs(newValue - currentValue) > visibleChange;
+    const float shown = std::min(std::max(newValue, minValue), maxValue); // as it will be drawn
+    bool isVisibleChange = std::fabs(shown - currentValue) > visibleChange;
     if (const AM_Graphic* const strip = getGraphic(k_ValueGraphic); strip && strip->getFirstChild()) {
         const auto last = static_cast<float>(strip->getNumChildren() - 1);
         const auto frameOf = [&](float value) {
             return static_cast<int>(last * normalise(value, minValue, maxValue) + 0.5f);
         };
-        isVisibleChange = frameOf(newValue) != frameOf(currentValue);
+        isVisibleChange = frameOf(shown) != frameOf(currentValue);
     }
     if (isVisibleChange) {
-        currentValue = newValue;
+        currentValue = shown;
         redraw();
     }
 }

@@ -221,6 +221,9 @@ BOOST_AUTO_TEST_CASE(a_meter_shows_the_level_of_the_output) {
     tick(2);
     BOOST_TEST(std::labs(getBarLength(*this) - expected()) <= 1);
     const int silent = getBarLength(*this);
+    takePaintedPixels();
+    tick(5);
+    BOOST_TEST(takePaintedPixels() == 0); // silence lies below the meter's range
     press(key("New", 14));
     play(200);
     tick(2);
