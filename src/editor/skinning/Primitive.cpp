@@ -208,7 +208,6 @@ bool AM_ViewPrimitive::intersectCylinder(const AM_Vec3& origin, const AM_Vec3& d
                                          float& distance) const {
     const float reach = extent2 * bounds.width;
     const bool crossesPlanes = std::fabs(direction.z) >= 0.001f;
-    const bool isInTopPlane = !crossesPlanes && origin.z == centre.z;
 
     const float toTop = crossesPlanes ? (centre.z - origin.z) / direction.z : 0;
     const AM_Vec3 top = origin + direction * toTop;
@@ -224,7 +223,7 @@ bool AM_ViewPrimitive::intersectCylinder(const AM_Vec3& origin, const AM_Vec3& d
     const auto [along, alongAxis, apart] = getApproach(origin, direction, centre, up);
     distance = apart - reach;
     hit = origin + direction * along; // lights compare how far away it is, whatever the ray meets
-    if (!crossesPlanes && !isInTopPlane) {
+    if (!crossesPlanes) {
         const float aboveBase = std::fabs(centre.z) + alongAxis;
         if (alongAxis > 0 || aboveBase < 0) {
             distance = std::max(apart, -(alongAxis > 0 ? alongAxis : aboveBase));
@@ -236,24 +235,17 @@ bool AM_ViewPrimitive::intersectCylinder(const AM_Vec3& origin, const AM_Vec3& d
         return true;
     }
 
-    const float toBase = crossesPlanes ? origin.z / -direction.z : 0;
+    // The nearest that the ray comes to the axis between both discs.
+    const float toBase = -origin.z / direction.z;
     const AM_Vec3 base = origin + direction * toBase;
     const float fromBase = (AM_Vec3{centre.x, centre.y, 0} - base).length();
-    if (fromTop < reach && direction.z < 0) {
-        distance = fromTop - reach;
+    const bool isBetween = along > std::min(toTop, toBase) && along < std::max(toTop, toBase);
+    distance = (isBetween ? apart : std::min(fromTop, fromBase)) - reach;
+    if (fromTop < reach && direction.z < 0)
         hit = top;
-        return true;
-    }
-    if (fromBase < reach && direction.z > 0) {
-        distance = fromBase - reach;
+    else if (fromBase < reach && direction.z > 0)
         hit = base;
-        return true;
-    }
-    // Through the side: it leaves by a disc, or comes closest to the axis between both.
-    if (fromTop < reach || fromBase < reach || (along > std::min(toTop, toBase) && along < std::max(toTop, toBase)))
-        return distance < 0;
-    distance = 10000;
-    return false;
+    return distance < 0;
 }
 
 // --- Painting

@@ -114,6 +114,11 @@ BOOST_AUTO_TEST_CASE(the_side_of_a_cylinder_throws_a_shadow_wherever_it_stands) 
         BOOST_TEST(std::fabs(hit.x - 100) < 1);
         BOOST_TEST(distance < 0);
     }
+    // In by the rim of the top, through the axis: as deep as can be, so that soft shadows have no bright ring.
+    AM_Vec3 normal, hit;
+    float distance = 0;
+    BOOST_TEST(body().intersect({12, 100, 150}, {0.70710678f, 0, -0.70710678f}, normal, hit, distance, false));
+    BOOST_TEST(std::fabs(distance + 40) < 0.1f);
 }
 
 BOOST_AUTO_TEST_CASE(a_sphere_with_smooth_edges) {
