@@ -62,7 +62,7 @@ public:
     xcb_window_t createWindow(int x, int y, int width, int height, xcb_window_t around = XCB_NONE) {
         const xcb_window_t window = xcb_generate_id(connection);
         const uint32_t keys = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
-        const uint32_t values[] = {0x303030, around ? XCB_EVENT_MASK_NO_EVENT : keys};
+        const uint32_t values[] = {0x303030, around ? 0 : keys};
         xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, around ? around : root, x, y, width, height, 0,
                           XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK,
                           values);

@@ -28,15 +28,16 @@ AM_VST_Editor::~AM_VST_Editor() = default;
 
 void AM_VST_Editor::setSize(int width, int height) {
     constexpr int largest = INT16_MAX;
-    rect.right = static_cast<int16_t>(std::clamp(width, 1, largest));
-    rect.bottom = static_cast<int16_t>(std::clamp(height, 1, largest));
+    rect = {0, 0, static_cast<int16_t>(std::clamp(height, 1, largest)),
+            static_cast<int16_t>(std::clamp(width, 1, largest))};
 }
 
 bool AM_VST_Editor::getRect(ERect** answer) {
     if (!editor.isOpen())
         setSize(plugin.getSizedWidth(), plugin.getSizedHeight());
-    debugLog("AM_VST_Editor::getRect %d x %d", rect.right, rect.bottom);
-    reportedRect = rect;
+    const ERect size = rect;
+    debugLog("AM_VST_Editor::getRect %d x %d", size.right, size.bottom);
+    std::atomic_ref(reportedRect).store(size);
     *answer = &reportedRect;
     return true;
 }

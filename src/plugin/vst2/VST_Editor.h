@@ -3,6 +3,8 @@
 #include "platform/vst2/AEffEditor.h"
 #include "plugin/EditorSlot.h"
 
+#include <atomic>
+
 class AM_VST_Edit;
 
 /// The editor as VST 2.4 hosts know it: opens and closes it in their window, and passes keys, wheel and time on.
@@ -28,7 +30,7 @@ private:
     void setSize(int width, int height);
 
     AM_VST_Edit& plugin;
-    ERect rect{0, 0, 460, 1042};
-    ERect reportedRect = rect; // the host's to keep
+    std::atomic<ERect> rect{{0, 0, 460, 1042}}; // hosts ask on any thread
+    alignas(8) ERect reportedRect = rect;       // the host's to keep
     EditorSlot editor;
 };

@@ -343,7 +343,9 @@ void X11Window::takeKeyboardFocus() {
 void X11Window::setClipboardText(std::string_view text) {
     clipboard = {{connection.atom(Utf8String), std::string(text)}};
     xcb_set_selection_owner(connection, window, connection.atom(Clipboard), lastTime);
-    xcb_flush(connection);
+    // Other programs can ask for it as soon as this returns.
+    const auto cookie = xcb_get_selection_owner(connection, connection.atom(Clipboard));
+    const Answer<xcb_get_selection_owner_reply_t> reply{xcb_get_selection_owner_reply(connection, cookie, nullptr)};
 }
 
 void X11Window::requestClipboardText() {
