@@ -14,14 +14,16 @@ class PresetAdapter;
 struct AM_ProcessContext;
 struct AM_ProcessDescription;
 
+constexpr float k_SilenceDB = -120;
+
 /// Where the engine keeps the values behind the core meters of the parameter manager.
 struct AM_EngineMeters {
     float midiActivity = 0;
     float channelArrangement = 0;
-    float inputLevelDB = 0;
-    float inputPeakDB = 0;
-    float outputLevelDB = 0;
-    float outputPeakDB = 0;
+    float inputLevelDB = k_SilenceDB;
+    float inputPeakDB = k_SilenceDB;
+    float outputLevelDB = k_SilenceDB;
+    float outputPeakDB = k_SilenceDB;
 };
 
 /// Positions in the engine's own preferences.

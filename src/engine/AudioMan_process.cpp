@@ -16,7 +16,6 @@ namespace {
 
 constexpr int k_StereoInputRows = 4; // input and side input
 constexpr float k_Silence = 0.00001f;
-constexpr float k_SilenceDB = -120;
 constexpr float k_DBPerOctave = 6.037736f;
 
 constexpr int roundUpToChunks(int frames) {

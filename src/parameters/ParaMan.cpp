@@ -485,8 +485,10 @@ int AM_ParaMan::findParameterInModule(int moduleIndex, const char* longName) {
 int AM_ParaMan::prepareMeters() {
     meters.clear();
     for (int i = 0; i < getNumParams(); i++)
-        if (infos[i].kind() == AM_Param_Meter)
+        if (infos[i].kind() == AM_Param_Meter) {
             meters.push_back(i);
+            refreshMeter(i);
+        }
     lastReported.assign(infos.size(), 0.0f);
     meterFrames = 0;
     if (meterInterval == 0)

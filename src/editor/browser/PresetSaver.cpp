@@ -26,7 +26,7 @@ constexpr const char* k_Colours[] = {"Background", "Border", "Text", "Background
 constexpr const char* k_Graphics[] = {"PresetSaverBackground", "PresetSaverForeGround"};
 
 constexpr size_t k_MaxShownName = 62; // bytes
-constexpr float k_TextSize = 9, k_TextOffset = -2;
+constexpr float k_TextSize = 11, k_TextOffset = -1;
 
 enum Command {
     Command_Save = 1,
