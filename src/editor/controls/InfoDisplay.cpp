@@ -236,9 +236,10 @@ void AM_View_InfoDisplay::addChannelItems(ControlMenu& menu) const {
     addChoices("SurrO", surroundOptions, k_FirstSurround);
 }
 
-/// The presets beside the present one.
+/// The presets beside the present one. Their list can be another one when the user chooses, so the menu knows files.
 void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     AM_View_Interface& interface = getInterface();
+    menuPaths.clear();
     PresetListItem* item = interface.getPresetItems(nullptr);
     if (!item)
         return;
@@ -246,11 +247,23 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     sendMessage(AM_Type_Control, AM_Message_AskShowJunk, 0, &showsJunk);
     if (item->isJunk() && !showsJunk)
         item = item->getNext(false);
-    for (; item; item = item->getNext(showsJunk))
-        menu.addCheck(item->getName(), k_LoadPreset,
-                      item->getName() == interface.getPresetDisplayName(nullptr) &&
-                          item->getExtension() == interface.getPresetSuffix(nullptr),
-                      0, ControlMenu::own, item);
+    for (; item; item = item->getNext(showsJunk)) {
+        const bool isPresent = item->getName() == interface.getPresetDisplayName(nullptr) &&
+                               item->getExtension() == interface.getPresetSuffix(nullptr);
+        menu.addCheck(item->getName(), k_LoadPreset, isPresent, 0, ControlMenu::own,
+                      reinterpret_cast<void*>(menuPaths.size()));
+        menuPaths.push_back(item->getFileObject()->getPath());
+    }
+}
+
+void AM_View_InfoDisplay::loadFromMenu(const AM_String& path) {
+    PresetListItem* item = getInterface().getPresetItems(nullptr);
+    while (item && !(item->getFileObject()->getPath() == path))
+        item = item->getNext(true);
+    if (!item)
+        return;
+    getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(getViewMan(), "preset", this));
+    getInterface().loadPresetFile(*item, nullptr);
 }
 
 void AM_View_InfoDisplay::addModes(ControlMenu& menu) {
@@ -313,9 +326,8 @@ bool AM_View_InfoDisplay::handleMenuCommand(AM_Point point, int code, int chosen
     }
     if (code != k_PlayMenu || kind != ControlMenu::own)
         return AM_FontControl::handleMenuCommand(point, code, chosen, item);
-    if (index == k_LoadPreset && item->data) {
-        getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(getViewMan(), "preset", this));
-        getInterface().loadPresetFile(*static_cast<PresetListItem*>(item->data), nullptr);
+    if (index == k_LoadPreset) {
+        loadFromMenu(menuPaths[reinterpret_cast<size_t>(item->data)]);
     } else if (index >= k_FirstSurround) {
         setCoreParameter("SurrO", index - k_FirstSurround);
     } else if (index >= k_FirstLayout) {

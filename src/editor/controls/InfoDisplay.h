@@ -1,6 +1,9 @@
 #pragma once
 
 #include "editor/controls/FontControl.h"
+#include "foundation/WideString.h"
+
+#include <vector>
 
 /// The editor's information line: the preset's name, and for a moment what the user has just changed.
 class AM_View_InfoDisplay final : public AM_FontControl {
@@ -37,6 +40,7 @@ private:
     void addLearnMenu(class ControlMenu& menu) const;
     void addChannelItems(class ControlMenu& menu) const;
     void addPresets(class ControlMenu& menu);
+    void loadFromMenu(const AM_String& path);
     void addModes(class ControlMenu& menu);
     void setCoreParameter(const char* name, int value);
 
@@ -50,6 +54,7 @@ private:
     bool quiet = false; // shows nothing at rest
     int numModes = 0, currentMode = 0; // of the version port
     int pollTicks = 0;
+    std::vector<AM_String> menuPaths; // of the presets that the menu offers
     ValueNames modeNames, learnModeNames, learnTypeNames;
     float bigFontScale = 2.4f;
     float topOffset = 0.05f, bottomOffset = 0.5f, bigOffset = -0.1f; // parts of the height

@@ -223,6 +223,28 @@ BOOST_AUTO_TEST_CASE(favourites_and_junk) {
     browser.choose({390, 150}, 'h'); // "hide Junk": the next test begins without
 }
 
+BOOST_AUTO_TEST_CASE(a_menu_of_presets_outlives_their_list) {
+    Browser browser;
+    browser.addSkin("CONTROL type='InfoDisplay' name='I' bounds='140 170 100 20' parent='Skin'\n");
+    const auto chooseB = [&](auto&& meanwhile) {
+        browser.click("I");
+        meanwhile();
+        browser.type("b\n");
+        browser.tick();
+    };
+    chooseB([&] { browser.refresh(); });
+    BOOST_TEST(browser.name() == "B.v2o");
+    browser.click(browser.preset(0));
+    chooseB([&] { browser.interface().goNextPreset(nullptr); });
+    BOOST_TEST(browser.name() == "B.v2o");
+    const int steps = browser.countUndoSteps();
+    chooseB([&] {
+        std::filesystem::remove(browser.presets() / "B.v2o");
+        browser.refresh();
+    });
+    BOOST_TEST(browser.countUndoSteps() == steps);
+}
+
 BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     Browser browser;
     browser.writePreset("A.v2o", 9);
