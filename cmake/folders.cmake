@@ -7,6 +7,29 @@ set(librariesOf_nks gig)
 set(librariesOf_editor_graphics aggfontfreetype_pic agg_pic freetype png)
 set(headersOf_editor_graphics /usr/include/agg2 /usr/include/freetype2)
 
+# Reading headers costs more than compiling what uses them, so two sets are read once for all folders. Sanitizer builds
+# go without: they find an include that is missing.
+set(standardHeaders <algorithm> <array> <atomic> <cmath> <cstring> <functional> <map> <memory> <mutex> <optional> <span>
+  <string> <string_view> <vector>)
+set(editorHeaders editor/core/ViewControl.h editor/core/ViewMan.h bridge/ViewInterface.h editor/graphics/Context.h
+  editor/graphics/Graphic.h)
+list(TRANSFORM editorHeaders PREPEND ${CMAKE_SOURCE_DIR}/src/)
+function(precompile_headers target folder)
+  if(QUILLANE_SANITIZE)
+    return()
+  elseif(folder STREQUAL "platform")
+    target_precompile_headers(${target} PRIVATE ${standardHeaders})
+  elseif(folder STREQUAL "editor/core")
+    target_precompile_headers(${target} PRIVATE ${standardHeaders} ${editorHeaders})
+  elseif(folder MATCHES "^editor" AND NOT folder STREQUAL "editor/graphics")
+    target_precompile_headers(${target} REUSE_FROM quillane_editor_core)
+  else()
+    target_precompile_headers(${target} REUSE_FROM quillane_platform)
+  endif()
+endfunction()
+# This one reads all of Boost.Test, takes longest, and the product waits for it: it starts at once.
+set_source_files_properties(src/selftest/Runner.cpp PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
+
 set(folderTargets "")
 set(usableTargets "")
 set(libraries "")
@@ -28,6 +51,7 @@ foreach(folder IN LISTS QUILLANE_FOLDERS)
   target_include_directories(${target} SYSTEM PUBLIC ${headersOf_${name}})
   target_link_libraries(${target} PUBLIC ${usableTargets} ${librariesOf_${name}} Threads::Threads ${CMAKE_DL_LIBS})
   list(PREPEND libraries ${librariesOf_${name}})
+  precompile_headers(${target} ${folder})
   # The nearest folder first: that is the order in which the linker resolves static libraries.
   list(PREPEND usableTargets ${target})
   list(APPEND folderTargets ${target})
@@ -107,7 +131,8 @@ foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
   else()
     target_link_libraries(test_${name} PRIVATE quillane_${name} plugin_host)
   endif()
-  target_link_libraries(test_${name} PRIVATE xcb-xtest xcb) # for those with a display of their own
+  target_link_libraries(test_${name} PRIVATE libboost_unit_test_framework.a
+    xcb-xtest xcb) # for those with a display of their own
 endforeach()
 
 # Texts from strangers, thrown at their readers: build/fuzz_Script tests/fuzz/script_corpus

@@ -14,7 +14,7 @@ std::string cleanPresetName(std::string_view name) {
 }
 
 std::string joinPresetName(std::string_view name, std::string_view extension, size_t maximumBytes) {
-    const std::string ending = "." + std::string(extension);
+    const std::string ending = std::string(".").append(extension);
     return cutText(name, maximumBytes - std::min(ending.size(), maximumBytes)) + ending;
 }
 

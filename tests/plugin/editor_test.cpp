@@ -177,10 +177,10 @@ EVERY_WRAPPER(what_the_host_automates_is_shown) {
     const auto before = editor.window->takePicture();
     editor.run();
     BOOST_TEST((editor.window->takePicture() == before));
-    std::thread([&] {
-        editor.host->start();
-        editor.host->setParameter(attack, 0.9f);
-        editor.host->render(512);
+    std::thread([&host = *editor.host] {
+        host.start();
+        host.setParameter(attack, 0.9f);
+        host.render(512);
     }).join();
     editor.run();
     BOOST_TEST((editor.window->takePicture() != before));

@@ -259,7 +259,7 @@ std::string AM_View_PresetSelector::getDragData() {
     std::string paths;
     for (PresetListItem* item = getFirstItem(); item; item = item->getNext(showsJunk))
         if (item->isSelected() && item->getFileObject())
-            paths += (paths.empty() ? "" : "\n") + toDiskPath(item->getFileObject()->getPath());
+            paths.append(paths.empty() ? "" : "\n").append(toDiskPath(item->getFileObject()->getPath()));
     if (!paths.empty())
         paths += '\0';
     return paths;
