@@ -18,7 +18,7 @@ constexpr Page pages[] = {
     {"modulation", "Tabs", 0.1f, "TuneDepth"}, {"effects", "Tabs", 0.4f, "ChorusSpeed2"},
     {"voice", "Tabs", 0.6f, "VoicePan"},       {"arpeggiator", "Tabs", 0.9f, "StepMod"},
     {"presets", "Browse", 0.5f, "_ModulePresets"}, {"midi", "Midi", 0.5f, "MidiAssigns"},
-    {"setup", "Setup", 0.5f, "Preferences"}};
+    {"setup", "Setup", 0.5f, "DisplayPreferences"}};
 
 } // namespace
 
@@ -36,4 +36,35 @@ BOOST_AUTO_TEST_CASE(every_page_of_the_shipped_skin_opens) {
             }
         }
     }
+}
+
+BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) {
+    EditorFixture editor;
+    const auto shows = [&](const char* only) {
+        for (const char* const name : {"WarpPlate", "SoundPage", "TuningPage", "MidiPage", "SetupPage"})
+            BOOST_TEST(editor.find(name).isVisible() == (std::string_view(name) == only), name);
+    };
+    static constexpr std::pair<const char*, const char*> buttons[] = {
+        {"Browse", "SoundPage"}, {"Midi", "MidiPage"}, {"Setup", "SetupPage"}};
+    for (const auto& [from, fromPage] : buttons)
+        for (const auto& [to, toPage] : buttons)
+            BOOST_TEST_CONTEXT(from << " to " << to) {
+                editor.click(from);
+                shows(fromPage);
+                editor.click(to); // the same place, where the button of an open page leads back
+                shows(from == to ? "WarpPlate" : toPage);
+                if (from != to)
+                    editor.click(to);
+                shows("WarpPlate");
+            }
+
+    editor.click(editor.on("Tabs", 0.6f));
+    editor.click("Tuning");
+    shows("TuningPage");
+    BOOST_TEST(editor.find("_PresetType").getText() == "Tunings");
+    editor.click("Browse");
+    shows("SoundPage");
+    BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
+    editor.click("CloseBrowser");
+    shows("WarpPlate");
 }

@@ -31,11 +31,12 @@ std::string getSaveFormatName(AM_View_Interface& viewInterface) {
     return viewInterface.getParameterText(parameter->ParamID, static_cast<float>(format));
 }
 
-bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewControl* presetBar) {
+bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewControl* presetBar,
+                    std::string_view title) {
     if (auto* const folders = dynamic_cast<PresetPane*>(viewMan.findControl("_PresetFolders")))
         folders->setListName(listName);
     if (AM_ViewControl* const caption = viewMan.findControl("_PresetType"))
-        caption->setText(listName);
+        caption->setText(title);
     auto* const presets = dynamic_cast<AM_View_PresetSelector*>(viewMan.findControl("_ModulePresets"));
     return presets && presets->showListOf(listName, presetBar);
 }

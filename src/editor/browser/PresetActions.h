@@ -19,6 +19,7 @@ bool hasNksFolder(AM_View_Interface& viewInterface);
 /// What users call the format that presets are saved in.
 std::string getSaveFormatName(AM_View_Interface& viewInterface);
 
-/// Lets the preset browser show the presets of a module, chosen by a preset bar; an empty name and no bar bring it back
-/// to the instrument's own. True when it showed those of this bar already.
-bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewControl* presetBar);
+/// Lets the preset browser show the presets of a module, chosen by a preset bar, below this title; an empty name and no
+/// bar bring it back to the instrument's own. True when it showed those of this bar already.
+bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewControl* presetBar,
+                    std::string_view title = "Presets");

@@ -14,6 +14,7 @@
 #include "platform/Input.h"
 #include "storage/ModulePresetList.h"
 
+#include <bit>
 #include <cstdint>
 #include <utility>
 
@@ -151,9 +152,14 @@ void AM_View_PresetSaver::saveAtOnce(int modifiers) {
 
 /// Lets the browser show the module's presets. A second press closes it.
 void AM_View_PresetSaver::openBrowser() {
-    const std::string name = getPresetKind() == TuningPresets ? listName : getParamInfo(Port_Preset)->name;
-    const bool wasShown = pointBrowserAt(*getViewMan(), name, this);
+    const bool areTunings = getPresetKind() == TuningPresets;
+    const std::string name = areTunings ? listName : getParamInfo(Port_Preset)->name;
     AM_ViewControl* const pane = clientPane.get();
+    // A page is turned first: the list belongs to the instrument again whenever its page closes.
+    if (AM_ViewControl* const book = pane ? pane->getParentControl() : nullptr;
+        book && !(pane->getLayerMask() & 1u << book->getCurrentLayer()))
+        book->selectLayer(std::countr_zero(pane->getLayerMask()));
+    const bool wasShown = pointBrowserAt(*getViewMan(), name, this, areTunings ? "Tunings" : name);
     if (pane && (wasShown || !pane->isVisible()))
         pane->setVisibleInLayers(!pane->isVisible(), ~0u, false);
 }
