@@ -54,6 +54,7 @@ public:
     virtual AM_ProcessContext* getProcessContext() = 0;
     virtual AM_ProcessDescription* getPluginDescription() = 0;
     virtual AM_CircuitObject* getMainCircuit() = 0;
+    /// For who writes files: it creates the folders that are missing.
     virtual std::shared_ptr<AM_Filesystem> getFilesystem() = 0;
     virtual const char* getHostName() = 0;
     /// Held while a host block is rendered, a state is read or a parameter is set. Recursive.

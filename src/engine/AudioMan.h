@@ -174,7 +174,7 @@ public:
     AM_ProcessContext* getProcessContext() override { return context; }
     AM_ProcessDescription* getPluginDescription() override { return &pluginDescription; }
     AM_CircuitObject* getMainCircuit() override { return mainCircuit.get(); }
-    std::shared_ptr<AM_Filesystem> getFilesystem() override { return filesystem; }
+    std::shared_ptr<AM_Filesystem> getFilesystem() override;
     std::recursive_mutex& getInstanceLock() override { return instanceLock; }
     AM_EngineMeters& getMeters() override { return meters; }
 

@@ -176,10 +176,18 @@ void AM_AudioMan::addToMainLoop(AM_AudioObject* object) {
     mainCircuit->addChild(object);
 }
 
+/// Creates no folders: an engine that is only asked what it is leaves nothing behind.
 void AM_AudioMan::createFilesystem() {
-    AM_FilesystemFactory factory;
+    AM_FilesystemFactory factory(false);
     filesystem =
         AM_FilesystemFactory::createFilesystem(factory, pluginDescription.fileBaseName, pluginDescription.pluginName);
+}
+
+/// Made anew, as the user may have been given folders of his own meanwhile.
+std::shared_ptr<AM_Filesystem> AM_AudioMan::getFilesystem() {
+    AM_FilesystemFactory factory;
+    return AM_FilesystemFactory::createFilesystem(factory, pluginDescription.fileBaseName,
+                                                  pluginDescription.pluginName);
 }
 
 void AM_AudioMan::setParaManSizes(int pads, int targets) {

@@ -43,7 +43,7 @@ void CustomParamTable::load(AM_EngineServices& engine) {
 void CustomParamTable::readFile(AM_EngineServices& engine) {
     const AM_ProcessDescription& product = *engine.getPluginDescription();
     AM_Directory folder;
-    if (folder.setToSpecialFolder(AM_Folder_Support, 0, product.makerName, product.fileBaseName))
+    if (folder.setToSpecialFolder(AM_Folder_Support, 0, product.makerName, product.fileBaseName, false))
         return;
     const std::string name = AM_STD::formatText("com.%s.%s.publicparams.txt", product.makerName, product.pluginName);
     if (!folder.exists(name))

@@ -57,11 +57,12 @@ int readFolder(const std::string& path, std::vector<FolderEntry>& entries);
 /// An empty file. Without `overwrite` it fails when something stands there already.
 int createFile(const std::string& path, bool overwrite);
 int createFolder(const std::string& path); // one level
+bool canWriteFolder(const std::string& path);
 int removeFile(const std::string& path);
 int removeFolder(const std::string& path); // an empty one
 
 /// Both fail when the target exists. Moving works across disks.
-int copyFile(const std::string& source, const std::string& target);
+int copyFile(const std::string& source, const std::string& target, bool onDiskBeforeReturn = false);
 int moveFile(const std::string& source, const std::string& target);
 
 /// Gives a file new content in one step: whatever happens meanwhile, the old content or the new one is there whole.

@@ -11,6 +11,8 @@ namespace platform {
 std::string programPath();
 /// The full path of the file that this code was loaded from: the library inside a host, else the program.
 std::string libraryPath();
+/// The same as the host named it: it can lead through links.
+std::string loadedLibraryPath();
 
 /// A text for whoever watches the process: standard error when QUILLANE_DEBUG_OUTPUT is set, else nobody.
 void debuggerOutput(const char* text);

@@ -7,34 +7,27 @@
 #include <atomic>
 #include <cerrno>
 #include <exception>
+#include <system_error>
 
 namespace {
 
 constexpr char16_t separator = u'\\';
-constexpr const char* helpAddress = "https://orvi.example/help/file-permissions";
 
 /// The user hears of the first failure of each kind; after that, only the callers do.
-void reportOnce(std::atomic<bool>& reported, const char* title, const std::string& problem) {
-    if (reported.exchange(true))
-        return;
-    const std::string text = problem + " Please read our answers on file permissions: " + helpAddress;
-    if (!platform::showErrorBox(title, text))
+void reportOnce(std::atomic<bool>& reported, const char* title, const std::string& problem, AM_FileErr error,
+                const char* permissions) {
+    const bool isForbidden = error == EACCES || error == EPERM;
+    const std::string text =
+        problem + " - " + (isForbidden ? permissions : std::system_category().message(error)) + ".";
+    if (reported.exchange(true) || !platform::showErrorBox(title, text))
         AM_STD::debugLog("%s: %s", title, text);
 }
 
-void reportCreateFailure(const AM_String& path) {
+void reportOpenFailure(const AM_String& path, bool forWriting, AM_FileErr error) {
     static std::atomic<bool> reported = false;
-    reportOnce(reported, "orvi Error 1",
-               AM_STD::formatText("file couldn't be created to %s - this is most likely a problem with file "
-                                  "permissions.",
-                                  toDiskPath(path)));
-}
-
-void reportOpenFailure(const AM_String& path, bool forWriting) {
-    static std::atomic<bool> reported = false;
-    const char* format = forWriting ? "file couldn't be written to %s - this is a problem with file permissions."
-                                    : "file couldn't be opened %s - this is a problem with file permissions.";
-    reportOnce(reported, "orvi Error 3", AM_STD::formatText(format, toDiskPath(path)));
+    const char* format = forWriting ? "file couldn't be written to %s" : "file couldn't be opened %s";
+    reportOnce(reported, "orvi Error 3", AM_STD::formatText(format, toDiskPath(path)), error,
+               "this is a problem with file permissions");
 }
 
 AM_String withBackslashes(AM_String path) {
@@ -53,6 +46,12 @@ AM_String withSeparator(AM_String path) {
 }
 
 } // namespace
+
+void reportCreateFailure(const std::string& diskPath, AM_FileErr error) {
+    static std::atomic<bool> reported = false;
+    reportOnce(reported, "orvi Error 1", "file couldn't be created to " + diskPath, error,
+               "this is most likely a problem with file permissions");
+}
 
 std::string toDiskPath(const AM_String& path) {
     std::string result = path.toUtf8();
@@ -141,7 +140,7 @@ AM_FileErr AM_File::open(int mode) {
     access = mode == 0 ? 1 : mode == 1 ? 2 : 3;
     const int error = handle.open(toDiskPath(path), wanted);
     if (error)
-        reportOpenFailure(path, mode != 0);
+        reportOpenFailure(path, mode != 0, error);
     return error;
 }
 
@@ -200,8 +199,8 @@ AM_FileErr AM_File::readContent(std::string& content, int64_t maximumSize) {
     return error;
 }
 
-AM_FileErr AM_File::copyTo(const AM_String& target) const {
-    return platform::copyFile(toDiskPath(path), toDiskPath(target));
+AM_FileErr AM_File::copyTo(const AM_String& target, bool isSafe) const {
+    return platform::copyFile(toDiskPath(path), toDiskPath(target), isSafe);
 }
 
 AM_FileErr AM_File::moveTo(const AM_String& target) const {
@@ -237,7 +236,7 @@ bool AM_Directory::exists(const AM_String& name, bool* isFolder) const {
 
 AM_FileErr AM_Directory::createSubDirectory(const AM_String& name) const {
     AM_String entryPath;
-    return getEntryPath(name, entryPath) ? platform::createFolder(toDiskPath(entryPath)) : AM_FileErr_CannotCreate;
+    return getEntryPath(name, entryPath) ? platform::createFolder(toDiskPath(entryPath)) : EINVAL;
 }
 
 AM_FileErr AM_Directory::enterSubDirectory(const AM_String& name, bool create) {
@@ -280,8 +279,8 @@ AM_FileErr AM_Directory::createFile(const AM_String& name, AM_File& file, bool o
     AM_String entryPath;
     if (!getEntryPath(name, entryPath))
         return AM_FileErr_CannotCreate;
-    if (platform::createFile(toDiskPath(entryPath), overwrite) != 0) {
-        reportCreateFailure(entryPath);
+    if (const int error = platform::createFile(toDiskPath(entryPath), overwrite)) {
+        reportCreateFailure(toDiskPath(entryPath), error);
         return AM_FileErr_CannotCreate;
     }
     file = AM_File(entryPath);
@@ -304,11 +303,8 @@ AM_FileErr AM_Directory::getFile(const AM_String& name, AM_File& file, bool crea
 AM_FileErr AM_Directory::replaceFile(const AM_String& name, std::string_view content) const {
     AM_String entryPath;
     if (!getEntryPath(name, entryPath))
-        return AM_FileErr_CannotCreate;
-    const int error = platform::replaceFile(toDiskPath(entryPath), content);
-    if (error)
-        reportCreateFailure(entryPath);
-    return error;
+        return EINVAL;
+    return platform::replaceFile(toDiskPath(entryPath), content);
 }
 
 AM_DirectoryIterator::AM_DirectoryIterator(const AM_Directory& folder, FilterFunc filter)

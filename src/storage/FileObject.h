@@ -17,6 +17,10 @@ enum : AM_FileErr {
     AM_FileErr_FileExists = 80, // a file stands where a folder was expected
 };
 
+/// Tells the user, the first time only, that a file couldn't be written. What he has asked for by himself is for a
+/// SaveReport.
+void reportCreateFailure(const std::string& diskPath, AM_FileErr error);
+
 /// The same path for the system's own file functions: 8-bit text with '/'.
 std::string toDiskPath(const AM_String& path);
 AM_String fromDiskPath(const std::string& path);
@@ -65,8 +69,8 @@ public:
 
     /// Opens the file, reads it whole and closes it. One that is larger is an error.
     AM_FileErr readContent(std::string& content, int64_t maximumSize = INT64_MAX);
-    /// Both fail when the target exists, and leave this object as it is.
-    AM_FileErr copyTo(const AM_String& target) const;
+    /// Both fail when the target exists, and leave this object as it is. A copy can wait until it is safe on disk.
+    AM_FileErr copyTo(const AM_String& target, bool isSafe = false) const;
     AM_FileErr moveTo(const AM_String& target) const;
 
 private:
@@ -89,6 +93,9 @@ enum AM_FolderKind : int {
     AM_Folder_Support2 = 13, // the same as AM_Folder_Support
 };
 
+/// Where the product's data folder should lie; empty when there is one.
+std::string getMissingDataFolder();
+
 /// Whether a folder's entry can have this name: it is no way out of the folder, and fits into a path and into the files
 /// that hold a path a line.
 bool isEntryName(const AM_String& name);
@@ -110,17 +117,18 @@ public:
     // Both point `file` at an entry; it still has to be opened.
     AM_FileErr createFile(const AM_String& name, AM_File& file, bool overwrite) const;
     AM_FileErr getFile(const AM_String& name, AM_File& file, bool create) const;
-    /// Gives an entry its whole new content in one step. After a failure the old file is there, untouched.
+    /// Gives an entry its whole new content in one step. After a failure the old file is there, untouched, and it is up
+    /// to the caller who hears of it.
     AM_FileErr replaceFile(const AM_String& name, std::string_view content) const;
     /// Held from reading a file to replacing it, so that other processes' changes in between aren't lost.
     [[nodiscard]] platform::FolderLock lock() const { return platform::FolderLock(toDiskPath(path)); }
 
     /// One of the product's or the system's folders, created level by level. After a failure the path holds the levels
-    /// that were reached.
-    AM_FileErr setToSpecialFolder(AM_FolderKind kind, int flag, const char* maker, const char* product);
+    /// that were reached. Without `create` it is the folder's place, whether there is one or not.
+    AM_FileErr setToSpecialFolder(AM_FolderKind kind, int flag, const char* maker, const char* product,
+                                  bool create = true);
 
 private:
-    AM_FileErr setToApplicationDir(bool& isDataFolder);
     bool getEntryPath(const AM_String& name, AM_String& entryPath) const;
 };
 

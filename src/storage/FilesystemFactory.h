@@ -10,6 +10,8 @@ class AM_Filesystem;
 /// for a folder that couldn't be found.
 class AM_FilesystemFactory {
 public:
+    /// Without `createFolders` nothing is written: those that are missing stay so.
+    explicit AM_FilesystemFactory(bool createFolders = true) : createFolders(createFolders) {}
     virtual ~AM_FilesystemFactory() = default;
     virtual AM_String getPresetFolderPath(const char* fileBaseName, const char* pluginName);
     virtual AM_String getSupportFolder(const char* fileBaseName);
@@ -18,4 +20,7 @@ public:
     /// The filesystem of a plug-in instance: "/module-patches", "/patches", "/support" and "/data".
     static std::shared_ptr<AM_Filesystem> createFilesystem(AM_FilesystemFactory& factory, const char* fileBaseName,
                                                            const char* pluginName);
+
+private:
+    const bool createFolders;
 };

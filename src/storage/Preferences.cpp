@@ -68,14 +68,15 @@ void AM_Preferences::setPreferencesFromText(const char* text, int length, AM_IPr
     }
 }
 
-static AM_FileErr setToSupportFolder(AM_Directory& folder, const AM_ProcessDescription& description) {
-    return folder.setToSpecialFolder(AM_Folder_Support, 0, k_Maker, description.fileBaseName);
+static AM_FileErr setToSupportFolder(AM_Directory& folder, const AM_ProcessDescription& description,
+                                     bool create = true) {
+    return folder.setToSpecialFolder(AM_Folder_Support, 0, k_Maker, description.fileBaseName, create);
 }
 
 /// False when there is no such file, or an empty one.
 static bool readFile(const std::string& fileName, const AM_ProcessDescription& description, std::string& content) {
     AM_Directory folder;
-    if (setToSupportFolder(folder, description) != 0 || !folder.exists(fileName))
+    if (setToSupportFolder(folder, description, false) != 0 || !folder.exists(fileName))
         return false;
     AM_File file;
     if (const AM_FileErr error = folder.getFile(fileName, file, false)) {
@@ -135,7 +136,8 @@ platform::FolderLock AM_Preferences::lockPreferences(const AM_ProcessDescription
 }
 
 bool AM_Preferences::storePreferences(const char* fileName, const std::list<AM_PreferenceRecord>& records,
-                                      const AM_ProcessDescription& description, const char* author) {
+                                      const AM_ProcessDescription& description, const char* author,
+                                      bool hasUserChanges) {
     std::string content = "V_PROPERTY name='Author' id='0' value='" + AM_ScriptLine::toQuotedText(author) + "'\n";
     if (records.empty())
         AM_STD::debugLog("myPrefRec == NULL");
@@ -149,6 +151,8 @@ bool AM_Preferences::storePreferences(const char* fileName, const std::list<AM_P
     if (!error)
         error = folder.replaceFile(fileName, content);
     if (error)
-        AM_STD::debugLog("Can't store UI Preferences");
+        AM_STD::debugLog("Can't store UI Preferences: %d", error);
+    if (error && hasUserChanges)
+        reportCreateFailure(toDiskPath(folder.getPath()) + fileName, error);
     return error == 0;
 }

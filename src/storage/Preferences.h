@@ -42,9 +42,10 @@ bool loadPreferences(const AM_ProcessDescription& description, AM_IPreferencesSt
 /// Held from loadPreferences to storePreferences, so that other processes' changes in between aren't lost.
 [[nodiscard]] platform::FolderLock lockPreferences(const AM_ProcessDescription& description);
 
-/// Gives the file its new content in one step. After a failure, which returns false, the old one is still there.
+/// Gives the file its new content in one step. After a failure, which returns false, the old one is still there; the
+/// user hears of it when he has changed something.
 bool storePreferences(const char* fileName, const std::list<AM_PreferenceRecord>& records,
-                      const AM_ProcessDescription& description, const char* author);
+                      const AM_ProcessDescription& description, const char* author, bool hasUserChanges = false);
 
 /// Whether this thread is inside loadPreferences: what the storage hears then must not be stored again.
 bool isLoading();

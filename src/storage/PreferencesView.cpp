@@ -162,7 +162,9 @@ bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& descripti
 
     const std::string fileName =
         AM_STD::formatText("com.%s.%s.Preferences.txt", description.makerName, description.pluginName);
-    if (!AM_Preferences::storePreferences(fileName.c_str(), records, description, newAuthor.c_str()))
+    const bool hasUserChanges =
+        authorChanged || std::any_of(records.begin(), records.end(), [](const auto& record) { return record.changed; });
+    if (!AM_Preferences::storePreferences(fileName.c_str(), records, description, newAuthor.c_str(), hasUserChanges))
         return false;
     if (added)
         added->value = records.front().value;

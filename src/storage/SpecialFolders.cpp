@@ -2,9 +2,16 @@
 #include "platform/Folders.h"
 #include "storage/FileObject.h"
 
+#include <filesystem>
+#include <fstream>
+#include <mutex>
+#include <set>
+
 namespace {
 
 constexpr const char* dataFolderName = "Quillane.data";
+constexpr const char* dataFolderProduct = "Quillane";
+constexpr const char* copiesListName = "Quillane.data.txt";
 
 /// The data folder that lies beside the library, or is linked from there; empty when there is none. Searched anew each
 /// time, so that one made while the host runs is found.
@@ -33,61 +40,176 @@ AM_String findDataFolder() {
     return {};
 }
 
-AM_FileErr findSystemFolder(platform::SystemFolder folder, AM_String& path) {
+AM_FileErr findSystemFolder(platform::SystemFolder folder, bool create, AM_String& path) {
     std::string diskPath;
-    const int error = platform::getSystemFolder(folder, diskPath);
+    const int error = platform::getSystemFolder(folder, create, diskPath);
     if (!error)
         path = fromDiskPath(diskPath + "/");
     return error;
 }
 
-} // namespace
+enum Parent { Application, Maker, Product };
+constexpr struct {
+    AM_FolderKind kind;
+    Parent parent;
+    const char* name;
+    bool isWrittenByUsers = true;
+    bool isCreated = true;
+} folders[] = {
+    {AM_Folder_Data, Product, "Data", false},
+    {AM_Folder_Presets, Maker, "Presets"}, // with a folder for each product inside
+    {AM_Folder_Modules, Product, "Modules"},
+    {AM_Folder_NKS, Product, "NKS", true, false},
+    {AM_Folder_MetaAssignment, Product, "MetaAssignment"},
+    {AM_Folder_Tunefiles, Maker, "Tunefiles"},
+    {AM_Folder_CCMaps, Maker, "CCMaps"},
+    {AM_Folder_Support, Maker, "Support"},
+    {AM_Folder_Support2, Maker, "Support"},
+    {AM_Folder_VST, Application, "VST", false},
+};
 
-/// `isDataFolder`: the product's own data folder, which has no levels for maker and product.
-AM_FileErr AM_Directory::setToApplicationDir(bool& isDataFolder) {
-    const AM_String dataFolder = findDataFolder();
-    isDataFolder = !dataFolder.isEmpty();
-    AM_STD::debugLog("SApplicationDir(%s) AM_UseAlternateDir %d getAltDirString() %S", dataFolderName, isDataFolder,
-                     dataFolder);
-    if (!isDataFolder)
-        return findSystemFolder(platform::SystemFolder::Applications, path);
-    path = dataFolder;
-    return 0;
+// When the product is installed for all users, its data folder belongs to somebody else. What users write then lies in
+// folders of their own, which begin as copies.
+
+/// What was copied: a line for each data folder, and one for each file and folder, by its path in there.
+using CopiesList = std::set<std::string>;
+
+CopiesList readCopiesList(const std::string& path) {
+    CopiesList list;
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);)
+        list.insert(line);
+    return list;
 }
 
-AM_FileErr AM_Directory::setToSpecialFolder(AM_FolderKind kind, int flag, const char* maker, const char* product) {
+bool canWrite(const AM_Directory& parent) {
+    for (const char* name : {"Presets", "Support"}) {
+        AM_Directory folder = parent; // where a missing one would be made
+        folder.enterSubDirectory(name, false);
+        if (!platform::canWriteFolder(toDiskPath(folder.getPath())))
+            return false;
+    }
+    return true;
+}
+
+/// Copies what the list doesn't have yet. A link to a folder stays one, as it can lead in circles. False when something
+/// is missing afterwards.
+bool copyNewFiles(const std::filesystem::path& source, const std::filesystem::path& target, const std::string& name,
+                  CopiesList& list) {
+    bool isComplete = true;
+    std::error_code error;
+    if (list.insert(name + "/").second)
+        std::filesystem::create_directories(target, error); // also an empty one
+    std::vector<platform::FolderEntry> entries;
+    platform::readFolder(source.string(), entries);
+    for (const platform::FolderEntry& entry : entries) {
+        const std::string entryName = name + "/" + entry.name;
+        const std::filesystem::path from = source / entry.name, to = target / entry.name;
+        const bool isFolder = std::filesystem::is_directory(from, error);
+        if (isFolder && !std::filesystem::is_symlink(from, error)) {
+            isComplete = copyNewFiles(from, to, entryName, list) && isComplete;
+            continue;
+        }
+        if (entry.name.starts_with('.') || list.contains(entryName) ||
+            (!isFolder && platform::File().open(from.string(), platform::FileAccess::Read) != 0))
+            continue; // not meant for him, or not any more
+        std::filesystem::create_directories(target, error);
+        if (isFolder)
+            std::filesystem::create_directory_symlink(std::filesystem::canonical(from, error), to, error);
+        else if (const int result = platform::copyFile(from.string(), to.string()))
+            error.assign(result, std::system_category());
+        else
+            std::filesystem::permissions(to, std::filesystem::perms::owner_write, std::filesystem::perm_options::add,
+                                         error);
+        if (!error || error == std::errc::file_exists)
+            list.insert(entryName);
+        else
+            isComplete = false;
+    }
+    return isComplete;
+}
+
+bool copyDataFolder(const AM_Directory& dataFolder, const std::filesystem::path& own, CopiesList& list) {
+    bool isComplete = true;
+    for (const auto& folder : folders) {
+        AM_Directory source = dataFolder;
+        if (!folder.isWrittenByUsers || source.enterSubDirectory(folder.name, false) != 0)
+            continue;
+        const std::filesystem::path parent = folder.parent == Product ? own / dataFolderProduct : own;
+        isComplete = copyNewFiles(toDiskPath(source.getPath()), parent / folder.name, folder.name, list) && isComplete;
+    }
+    return isComplete;
+}
+
+/// Whether the user's own folders stand in for those of the data folder. That begins once he can't write there and all
+/// files have been copied, and it lasts, so that nothing of his vanishes. Files that a later version brings are added;
+/// those that he has changed or deleted stay so. Without `create` nothing is written.
+bool hasOwnFolders(const AM_Directory& dataFolder, const char* maker, bool create) {
+    static std::mutex lock;
+    static std::string lastCopied; // once in a process is enough
+    const std::lock_guard guard(lock);
+
+    std::string applications;
+    platform::getSystemFolder(platform::SystemFolder::Applications, false, applications);
+    const std::filesystem::path own = applications + "/" + maker;
+    const std::string listPath = own / copiesListName;
+    const std::string source = toDiskPath(dataFolder.getPath());
+    const bool isKnown = readCopiesList(listPath).contains(source);
+    const std::string copied = source + "\n" + listPath;
+    if (!create || (isKnown ? copied == lastCopied : canWrite(dataFolder)))
+        return isKnown;
+
+    std::error_code error;
+    std::filesystem::create_directories(own, error);
+    const platform::FolderLock ownLock(own);
+    CopiesList list = readCopiesList(listPath);
+    if (!canWrite(AM_Directory(fromDiskPath(own))) || (!copyDataFolder(dataFolder, own, list) && !isKnown))
+        return isKnown;
+    list.insert(source);
+    std::string text;
+    for (const std::string& line : list)
+        text += line + "\n";
+    if (platform::replaceFile(listPath, text) != 0)
+        return isKnown;
+    lastCopied = copied;
+    return true;
+}
+
+} // namespace
+
+std::string getMissingDataFolder() {
+    return findDataFolder().isEmpty() ? platform::getLibraryFolders().back() + "/" + dataFolderName : "";
+}
+
+AM_FileErr AM_Directory::setToSpecialFolder(AM_FolderKind kind, int flag, const char* maker, const char* product,
+                                            bool create) {
     if (kind == AM_Folder_Documents)
         return findSystemFolder(flag == 1 ? platform::SystemFolder::Documents : platform::SystemFolder::SharedDocuments,
-                                path);
+                                create, path);
     if (kind == AM_Folder_Desktop)
-        return findSystemFolder(platform::SystemFolder::Desktop, path);
+        return findSystemFolder(platform::SystemFolder::Desktop, create, path);
 
-    enum Parent { Application, Maker, Product };
-    static constexpr struct {
-        AM_FolderKind kind;
-        Parent parent;
-        const char* name;
-        bool isCreated = true;
-    } folders[] = {
-        {AM_Folder_Data, Product, "Data"},
-        {AM_Folder_Presets, Maker, "Presets"}, // with a folder for each product inside
-        {AM_Folder_Modules, Product, "Modules"},
-        {AM_Folder_NKS, Product, "NKS", false},
-        {AM_Folder_MetaAssignment, Product, "MetaAssignment"},
-        {AM_Folder_Tunefiles, Maker, "Tunefiles"},
-        {AM_Folder_CCMaps, Maker, "CCMaps"},
-        {AM_Folder_Support, Maker, "Support"},
-        {AM_Folder_Support2, Maker, "Support"},
-        {AM_Folder_VST, Application, "VST"},
-    };
     for (const auto& folder : folders) {
         if (folder.kind != kind)
             continue;
-        bool isDataFolder;
-        AM_FileErr error = setToApplicationDir(isDataFolder);
-        const auto enter = [&](const char* name, bool create) {
+        const AM_String dataFolder = findDataFolder();
+        const bool isDataFolder = !dataFolder.isEmpty() &&
+                                  !(folder.isWrittenByUsers && hasOwnFolders(AM_Directory(dataFolder), maker, create));
+        AM_STD::debugLog("SApplicationDir(%s) AM_UseAlternateDir %d getAltDirString() %S", dataFolderName, isDataFolder,
+                         dataFolder);
+        AM_FileErr error = 0;
+        if (isDataFolder)
+            path = dataFolder;
+        else
+            error = findSystemFolder(platform::SystemFolder::Applications, create, path);
+        const auto enter = [&](const char* name, bool isCreated) {
             if (!error)
-                error = enterSubDirectory(name, create);
+                error = enterSubDirectory(name, isCreated && create);
+            if (error == AM_FileErr_Missing && isCreated && !create) {
+                path.appendCString(name);
+                path.appendChar(u'\\');
+                error = 0;
+            }
         };
         if (isDataFolder && folder.parent == Product)
             AM_STD::debugLog("going back from ProductApp Support");

@@ -1,37 +1,21 @@
 #include "storage/Filesystem.h"
 #include "support/FullDisk.h"
-#include "support/Sandbox.h"
+#include "support/SomebodyElse.h"
 
 #include <boost/test/unit_test.hpp>
 
 #include <fcntl.h>
-#include <functional>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 extern "C" const char* resolveShortcut(const wchar_t* path);
-
-namespace {
-
-/// Tests may run as root, who may do everything: whether the function is true for somebody else.
-bool isTrueForOthers(const std::function<bool()>& function) {
-    const pid_t child = ::fork();
-    if (child == 0) {
-        const bool isOther = ::getuid() != 0 || (::setgid(65534) == 0 && ::setuid(65534) == 0);
-        ::_exit(isOther && function() ? 0 : 1);
-    }
-    int status = 1;
-    ::waitpid(child, &status, 0);
-    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
-}
-
-} // namespace
 
 BOOST_AUTO_TEST_CASE(replacing_a_file_changes_its_content_only) {
     const Sandbox sandbox;
     sandbox.write("real.txt", "a longer text than the new one");
     ::chmod((sandbox.path / "real.txt").c_str(), 0640);
+    constexpr gid_t group = 65534;
+    const bool canGive = ::chown((sandbox.path / "real.txt").c_str(), -1, group) == 0;
     std::filesystem::create_symlink("real.txt", sandbox.path / "link.txt");
     const long count = sandbox.count();
     BOOST_TEST(AM_Directory(sandbox.getPath()).replaceFile("link.txt", "new") == 0);
@@ -40,7 +24,21 @@ BOOST_AUTO_TEST_CASE(replacing_a_file_changes_its_content_only) {
     struct stat status;
     BOOST_TEST(::stat((sandbox.path / "real.txt").c_str(), &status) == 0);
     BOOST_TEST((status.st_mode & 0777) == 0640u);
+    BOOST_TEST((status.st_gid == group || !canGive));
     BOOST_TEST(sandbox.count() == count);
+}
+
+BOOST_AUTO_TEST_CASE(pieces_of_killed_programs_go_after_a_day) {
+    const Sandbox sandbox;
+    using namespace std::chrono_literals;
+    for (const char* name : {".quillane-1-1", ".quillane-1-2", "old.txt"})
+        sandbox.write(name, "");
+    for (const char* name : {".quillane-1-1", "old.txt"})
+        std::filesystem::last_write_time(sandbox.path / name, std::filesystem::file_time_type::clock::now() - 25h);
+    BOOST_TEST(AM_Directory(sandbox.getPath()).replaceFile("new.txt", "new") == 0);
+    BOOST_TEST(!std::filesystem::exists(sandbox.path / ".quillane-1-1"));
+    BOOST_TEST(std::filesystem::exists(sandbox.path / ".quillane-1-2"));
+    BOOST_TEST(std::filesystem::exists(sandbox.path / "old.txt"));
 }
 
 BOOST_AUTO_TEST_CASE(a_full_disk_leaves_the_old_file) {

@@ -1,7 +1,8 @@
 #include "storage/FileObject.h"
 #include "storage/Filesystem.h"
 #include "storage/FilesystemFactory.h"
-#include "support/Sandbox.h"
+#include "support/FullDisk.h"
+#include "support/SomebodyElse.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -56,6 +57,79 @@ BOOST_AUTO_TEST_CASE(product_folders_have_fixed_places) {
         if (test.kind != AM_Folder_Support && test.kind != AM_Folder_Support2)
             BOOST_TEST(find(sandbox, test.kind) == std::string("plugin/Quillane.data/") + test.own);
     BOOST_TEST(find(sandbox, AM_Folder_Support) == "plugin/Quillane.data/support");
+}
+
+BOOST_AUTO_TEST_CASE(who_cannot_write_the_data_folder_has_folders_of_his_own) {
+    const struct {
+        AM_FolderKind kind;
+        const char* place;
+    } cases[] = {
+        {AM_Folder_Data, "plugin/Quillane.data/Data"},
+        {AM_Folder_Presets, "share/orvi/Presets/Quillane"},
+        {AM_Folder_Modules, "share/orvi/Quillane/Modules"},
+        {AM_Folder_NKS, "share/orvi/Quillane/NKS"},
+        {AM_Folder_MetaAssignment, "share/orvi/Quillane/MetaAssignment"},
+        {AM_Folder_Tunefiles, "share/orvi/Tunefiles"},
+        {AM_Folder_CCMaps, "share/orvi/CCMaps"},
+        {AM_Folder_Support, "share/orvi/Support"},
+        {AM_Folder_Support2, "share/orvi/Support"},
+        {AM_Folder_VST, "plugin/Quillane.data/VST"},
+    };
+    const SharedInstallation installation;
+    const std::string shared = "plugin/Quillane.data/", presets = "Presets/Quillane/", own = "share/orvi/";
+    const auto write = [&](const std::string& name) { installation.write(shared + name, name); };
+    for (const char* name : {"Presets/Quillane/Pads/a.v2o", "Presets/Quillane/b.v2o", "Presets/Quillane/c.v2o",
+                             "NKS/d.nksf", "support/e.txt", "VST/f"})
+        write(name);
+    std::filesystem::remove(installation.data / "Support");
+    std::filesystem::create_directory_symlink(".", installation.data / presets / "circle");
+    std::filesystem::permissions(installation.data / presets / "b.v2o",
+                                 std::filesystem::perms::owner_read | std::filesystem::perms::others_read);
+    const long before = installation.count();
+    installation.play([&] {
+        // Who only looks leaves nothing behind.
+        AM_Directory folder;
+        BOOST_TEST(folder.setToSpecialFolder(AM_Folder_Presets, 0, "orvi", "Quillane", false) == 0);
+        BOOST_TEST(toDiskPath(folder.getPath()) == (installation.path / shared / presets).string());
+        BOOST_TEST(installation.count() == before);
+        for (const auto& test : cases)
+            BOOST_TEST(find(installation, test.kind) == test.place);
+    });
+    for (const char* name : {"Presets/Quillane/Pads/a.v2o", "Presets/Quillane/b.v2o", "Quillane/NKS/d.nksf"})
+        BOOST_TEST(installation.read(own + name).ends_with(std::filesystem::path(name).filename().string()), name);
+    BOOST_TEST(installation.read(own + "Support/e.txt") == "support/e.txt");
+
+    // A later version comes. What he has deleted and changed stays so.
+    write("Presets/Quillane/New/g.v2o");
+    installation.play([&] {
+        std::filesystem::remove(installation.path / own / presets / "c.v2o");
+        installation.write(own + presets + "b.v2o", "his");
+        BOOST_TEST(find(installation, AM_Folder_Support) == "share/orvi/Support");
+    });
+    BOOST_TEST(installation.read(own + presets + "b.v2o") == "his");
+    BOOST_TEST(!std::filesystem::exists(installation.path / own / presets / "c.v2o"));
+    BOOST_TEST(installation.read(own + presets + "New/g.v2o") != "");
+
+    // Root can write the shared folder, yet nothing vanishes.
+    BOOST_TEST(find(installation, AM_Folder_Presets) == "share/orvi/Presets/Quillane");
+}
+
+BOOST_AUTO_TEST_CASE(who_has_no_place_of_his_own_reads_the_shared_folders) {
+    const SharedInstallation installation;
+    installation.write("plugin/Quillane.data/Presets/Quillane/a.v2o", "a");
+    for (const bool hasFullDisk : {false, true}) {
+        if (hasFullDisk)
+            installation.write("plugin/Quillane.data/Presets/Quillane/b.v2o", std::string(5000, 'b'));
+        else
+            std::filesystem::permissions(installation.path / "share", std::filesystem::perms::owner_all);
+        installation.play([&] {
+            const FullDisk disk(1000);
+            BOOST_TEST(find(installation, AM_Folder_Presets) == "plugin/Quillane.data/Presets/Quillane");
+        });
+        std::filesystem::permissions(installation.path / "share", std::filesystem::perms::all);
+    }
+    installation.play([&] { BOOST_TEST(find(installation, AM_Folder_Presets) == "share/orvi/Presets/Quillane"); });
+    BOOST_TEST(installation.read("share/orvi/Presets/Quillane/b.v2o").size() == 5000);
 }
 
 BOOST_AUTO_TEST_CASE(the_data_folder_can_be_linked_or_lie_beside_the_bundle) {

@@ -91,39 +91,31 @@ struct NewFile {
     }
 };
 
-int copy(const std::string& source, const std::string& target, bool onDiskBeforeReturn) {
-    const Handle from(::open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-    struct stat status;
-    if (from.number < 0 || ::fstat(from.number, &status) != 0)
-        return errno;
-    if (const int error = checkIsFile(status))
-        return error;
-
-    NewFile copy{target, ::open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, status.st_mode & 0777)};
-    if (copy.handle < 0)
-        return errno;
-    for (;;) {
-        const ssize_t result = ::sendfile(copy.handle, from.number, nullptr, size_t(1) << 30);
-        if (result == 0)
-            break;
-        if (result < 0 && errno != EINTR)
-            return errno;
-    }
-    const timespec times[2] = {status.st_atim, status.st_mtim};
-    ::futimens(copy.handle, times);
-    if (onDiskBeforeReturn && ::fsync(copy.handle) != 0)
-        return errno;
-    return copy.keep();
-}
+constexpr const char* newFilePrefix = ".quillane-";
 
 NewFile createBeside(const std::string& path) {
     static std::atomic<unsigned> count = 0;
-    const std::string start = getParent(path) + "/.quillane-" + std::to_string(::getpid()) + "-";
+    const std::string start = getParent(path) + "/" + newFilePrefix + std::to_string(::getpid()) + "-";
     for (;;) {
         std::string name = start + std::to_string(count++);
         const int handle = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (handle >= 0 || errno != EEXIST)
             return {std::move(name), handle};
+    }
+}
+
+/// Removes new files that a killed program has left in the folder. Only their age tells: those of today may be in use,
+/// also by other machines.
+void removeLeftovers(const std::string& folder) {
+    constexpr time_t day = 24 * 60 * 60;
+    std::vector<FolderEntry> entries;
+    readFolder(folder, entries);
+    for (const FolderEntry& entry : entries) {
+        const std::string path = folder + "/" + entry.name;
+        struct stat status;
+        if (entry.name.starts_with(newFilePrefix) && ::lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+            status.st_mtime < ::time(nullptr) - day)
+            ::unlink(path.c_str());
     }
 }
 
@@ -258,6 +250,10 @@ int createFolder(const std::string& path) {
     return errorOf(::mkdir(path.c_str(), 0777));
 }
 
+bool canWriteFolder(const std::string& path) {
+    return ::access(path.c_str(), W_OK | X_OK) == 0;
+}
+
 int removeFile(const std::string& path) {
     return errorOf(::unlink(path.c_str()));
 }
@@ -266,8 +262,29 @@ int removeFolder(const std::string& path) {
     return errorOf(::rmdir(path.c_str()));
 }
 
-int copyFile(const std::string& source, const std::string& target) {
-    return copy(source, target, false);
+int copyFile(const std::string& source, const std::string& target, bool onDiskBeforeReturn) {
+    const Handle from(::open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+    struct stat status;
+    if (from.number < 0 || ::fstat(from.number, &status) != 0)
+        return errno;
+    if (const int error = checkIsFile(status))
+        return error;
+
+    NewFile copy{target, ::open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, status.st_mode & 0777)};
+    if (copy.handle < 0)
+        return errno;
+    for (;;) {
+        const ssize_t result = ::sendfile(copy.handle, from.number, nullptr, size_t(1) << 30);
+        if (result == 0)
+            break;
+        if (result < 0 && errno != EINTR)
+            return errno;
+    }
+    const timespec times[2] = {status.st_atim, status.st_mtim};
+    ::futimens(copy.handle, times);
+    if (onDiskBeforeReturn && ::fsync(copy.handle) != 0)
+        return errno;
+    return copy.keep();
 }
 
 int moveFile(const std::string& source, const std::string& target) {
@@ -276,7 +293,7 @@ int moveFile(const std::string& source, const std::string& target) {
     // Another disk, or one that can't rename without replacing.
     if (errno != EXDEV && errno != EINVAL)
         return errno;
-    if (const int error = copy(source, target, true))
+    if (const int error = copyFile(source, target, true))
         return error;
     if (const int error = removeFile(source)) {
         removeFile(target);
@@ -303,6 +320,9 @@ int replaceFile(const std::string& path, std::string_view content) {
     size_t written;
     if (const int error = writeAll(file.handle, content.data(), content.size(), written))
         return error;
+    // The group comes first, as the mode says what it may do. Only members can give files to a group.
+    if (exists && ::fchown(file.handle, -1, status.st_gid) != 0 && errno != EPERM)
+        return errno;
     if (exists && ::fchmod(file.handle, status.st_mode & 0777) != 0)
         return errno;
     if (::fsync(file.handle) != 0 || ::rename(file.path.c_str(), target.c_str()) != 0)
@@ -313,6 +333,7 @@ int replaceFile(const std::string& path, std::string_view content) {
     const Handle folder(::open(getParent(target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     if (folder.number >= 0)
         ::fsync(folder.number);
+    removeLeftovers(getParent(target));
     return 0;
 }
 

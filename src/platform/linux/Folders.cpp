@@ -58,7 +58,7 @@ std::string desktopFolder() {
     return getListedFolder("XDG_DESKTOP_DIR", "/Desktop");
 }
 
-int getSystemFolder(SystemFolder folder, std::string& path) {
+int getSystemFolder(SystemFolder folder, bool create, std::string& path) {
     switch (folder) {
     case SystemFolder::Applications:
         path = getBaseFolder("XDG_DATA_HOME", "/.local/share");
@@ -74,8 +74,14 @@ int getSystemFolder(SystemFolder folder, std::string& path) {
         break;
     }
     std::error_code error;
-    std::filesystem::create_directories(path, error);
+    if (create)
+        std::filesystem::create_directories(path, error);
     return error.value();
+}
+
+std::vector<std::string> getFontFolders() {
+    return {"/usr/share/fonts", "/usr/local/share/fonts", getBaseFolder("XDG_DATA_HOME", "/.local/share") + "/fonts",
+            getHome() + "/.fonts"};
 }
 
 std::string getPrivateFolder() {
@@ -90,13 +96,20 @@ std::string getPrivateFolder() {
 }
 
 std::vector<std::string> getLibraryFolders() {
-    const char* other = std::getenv("QUILLANE_LIBRARY_FOLDER");
-    const std::filesystem::path folder =
-        other ? std::filesystem::path(other) : std::filesystem::path(libraryPath()).parent_path();
-    std::vector<std::string> folders{folder.string()};
-    // <name>.vst3/Contents/x86_64-linux/<name>.so
-    if (folder.parent_path().filename() == "Contents")
-        folders.push_back(folder.parent_path().parent_path().parent_path().string());
+    std::vector<std::string> folders;
+    const auto add = [&](const std::filesystem::path& folder) {
+        folders.push_back(folder.string());
+        // <name>.vst3/Contents/x86_64-linux/<name>.so
+        if (folder.parent_path().filename() == "Contents")
+            folders.push_back(folder.parent_path().parent_path().parent_path().string());
+    };
+    if (const char* other = std::getenv("QUILLANE_LIBRARY_FOLDER")) {
+        add(other);
+        return folders;
+    }
+    add(std::filesystem::path(libraryPath()).parent_path());
+    if (loadedLibraryPath() != libraryPath())
+        add(std::filesystem::path(loadedLibraryPath()).parent_path());
     return folders;
 }
 

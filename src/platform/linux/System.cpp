@@ -25,8 +25,8 @@ std::string findLibrary() {
         !object || !object->l_name || !*object->l_name)
         return programPath();
     std::error_code error;
-    const std::filesystem::path resolved = std::filesystem::canonical(object->l_name, error);
-    return error ? object->l_name : resolved.string();
+    const std::filesystem::path path = std::filesystem::absolute(object->l_name, error);
+    return error ? object->l_name : path.string();
 }
 
 // The loader's path can be relative to a working folder that the host changes later, so it is resolved at load.
@@ -39,8 +39,17 @@ std::string programPath() {
     return std::filesystem::read_symlink("/proc/self/exe", error).string();
 }
 
-std::string libraryPath() {
+std::string loadedLibraryPath() {
     static const std::string path = findLibrary();
+    return path;
+}
+
+std::string libraryPath() {
+    static const std::string path = [] {
+        std::error_code error;
+        const std::filesystem::path resolved = std::filesystem::canonical(loadedLibraryPath(), error);
+        return error ? loadedLibraryPath() : resolved.string();
+    }();
     return path;
 }
 
