@@ -5,6 +5,7 @@
 #include "model/ParameterProvider.h"
 #include "model/ProcessDescription.h"
 #include "storage/FileObject.h"
+#include "storage/SaveReport.h"
 
 #include <array>
 #include <cstdint>
@@ -168,6 +169,8 @@ public:
                         std::function<void()> saved = {});
     /// The file that savePresetFile would write, on disk; empty when it can't.
     std::string getSavePath(std::string_view name, const char* listName);
+    /// Gives another file of the user's its new content, whole; he hears of a failure.
+    bool replaceFile(const std::string& path, std::string_view content);
     /// Keeps a copy of the file that savePresetFile would replace. True also when there is none.
     bool backUpPreset(std::string_view name, const char* listName);
     void setSaveFormat(int format) { saveFormat = format; } // AM_SaveFormat
@@ -211,15 +214,19 @@ private:
     bool loadNeighbour(const char* listName, bool forward);
     bool loadTuning(const std::string& content, const char* extension, const char* listName);
     AM_ObjectNameRecord* findListModule(const char* listName);
-    std::optional<SaveTarget> findSaveTarget(const std::string& name, const char* listName);
+    std::optional<SaveTarget> findSaveTarget(const std::string& name, const char* listName, SaveReport& report);
+    bool keepCopy(const AM_File& file);
     bool askToReplace(const SaveTarget& target, const std::string& name, const char* listName, bool withoutRefresh,
                       const std::function<void()>& saved);
     bool writePreset(const SaveTarget& target, const std::string& name, const char* listName);
     bool writeContent(const SaveTarget& target, const std::string& name, const char* listName);
     bool writeNksFile(const std::string& path, const std::string& name);
 
+    void showSaveReport(SaveReport& report);
+
     EditorClient* viewMan = nullptr;
     ErrorBoxes errorBoxes;
+    SaveReport saveReport;
     std::vector<Connections> connections; // by parameter
     std::vector<bool> shownModules;       // by module
     std::vector<std::string> valueTexts;  // names of the modules, by the value that selects them

@@ -7,8 +7,10 @@
 #include "engine/InterCom.h"
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
+#include "storage/ModulePresetList.h"
 
 #include <cstring>
+#include <utility>
 
 using AM_STD::debugLog;
 
@@ -41,7 +43,15 @@ void AM_View_Interface::pumpMessages() {
         return;
     showOutsideChanges();
     errorBoxes.showIn(*viewMan);
+    showSaveReport(saveReport);
+    for (ModulePresetList* list = presetLists.get(); list; list = list->getNext())
+        showSaveReport(list->saveReport);
     deliverMessages();
+}
+
+void AM_View_Interface::showSaveReport(SaveReport& report) {
+    if (!report.isEmpty())
+        viewMan->showMessageBox("Not saved", std::exchange(report, {}).getText());
 }
 
 void AM_View_Interface::showOutsideChanges() {

@@ -204,7 +204,8 @@ bool AM_View_Interface::createPresetFolder(std::string_view folderName, const ch
     }
     const AM_String name = cleanPresetName(folderName);
     const AM_Directory& folder = parent->getFolderObject();
-    if (!folder.exists(name) && folder.createSubDirectory(name) != 0)
+    const std::string path = toDiskPath(folder.getPath()) + name.toUtf8();
+    if (!folder.exists(name) && !saveReport.add(path, folder.createSubDirectory(name)))
         return false;
     rescanPresets(listName);
     return true;

@@ -14,7 +14,8 @@
 
 #include <libgig/RIFF.h>
 
-#include <exception>
+#include <cerrno>
+#include <system_error>
 
 using AM_STD::debugLog;
 
@@ -51,7 +52,7 @@ bool AM_View_Interface::saveCurrentPreset(std::string_view name, bool withoutQue
 bool AM_View_Interface::savePresetFile(std::string_view newName, const char* listName, bool withoutQuestion,
                                        bool withoutRefresh, std::function<void()> saved) {
     const std::string name = cleanPresetName(newName);
-    const std::optional<SaveTarget> target = findSaveTarget(name, listName);
+    const std::optional<SaveTarget> target = findSaveTarget(name, listName, saveReport);
     if (!target)
         return false;
     if (!withoutQuestion && askToReplace(*target, name, listName, withoutRefresh, saved))
@@ -73,13 +74,14 @@ bool AM_View_Interface::savePresetFile(std::string_view newName, const char* lis
     return true;
 }
 
-/// Nothing when no preset of that name can be saved.
-std::optional<AM_View_Interface::SaveTarget> AM_View_Interface::findSaveTarget(const std::string& name,
-                                                                               const char* listName) {
+/// Nothing when no preset of that name can be saved, which the report says.
+std::optional<AM_View_Interface::SaveTarget>
+AM_View_Interface::findSaveTarget(const std::string& name, const char* listName, SaveReport& report) {
     const ModulePresetList* const list = getModulePresetList(listName);
     const PresetFolder* const current = list ? list->getCurrentFolder() : nullptr;
     if (!current) {
         debugLog("Can't save to non-existing preset folder...");
+        report.add(name, ENOENT);
         return {};
     }
     SaveTarget target{list->getSelector(), saveFormat, "v2o", "", current->getFolderObject()};
@@ -97,6 +99,7 @@ std::optional<AM_View_Interface::SaveTarget> AM_View_Interface::findSaveTarget(c
         const AM_ProcessDescription description = copyPluginDescription();
         if (target.folder.setToSpecialFolder(AM_Folder_NKS, 0, description.makerName, description.fileBaseName) != 0) {
             debugLog("Eeek, AM_FileErr occurred while trying to get the NKS preset folder\n");
+            report.add(toDiskPath(target.folder.getPath()) + "NKS/" + target.fileName, ENOENT);
             return {};
         }
     }
@@ -104,17 +107,25 @@ std::optional<AM_View_Interface::SaveTarget> AM_View_Interface::findSaveTarget(c
         debugLog(target.isNks() ? "No permission to save in nks preset directory: %S"
                                 : "No permission to save in preset directory: %S",
                  target.folder.getPath());
+        report.add(target.getPath(), AM_FileObject(target.folder.getPath()).getType() == 0 ? ENOENT : EACCES);
         return {};
     }
-    if (name.empty() || !isEntryName(target.fileName))
+    if (name.empty() || !isEntryName(target.fileName)) {
+        report.add(target.getPath(), EINVAL);
         return {};
+    }
     return target;
+}
+
+bool AM_View_Interface::replaceFile(const std::string& path, std::string_view content) {
+    debugLog("saving to %s", path);
+    return saveReport.add(path, platform::replaceFile(path, content));
 }
 
 // What is there already
 
 /// The first free one of "Bass.v2o.bak0", ".bak1" ...
-static bool keepCopy(const AM_File& file) {
+bool AM_View_Interface::keepCopy(const AM_File& file) {
     const AM_Directory folder(file.getParentPath());
     for (int number = 0;; ++number) {
         const std::string name = AM_STD::formatText("%s.bak%d", file.getName().toUtf8(), number);
@@ -122,20 +133,18 @@ static bool keepCopy(const AM_File& file) {
             continue;
         AM_String path = folder.getPath();
         path.append(name);
-        const AM_FileErr error = file.copyTo(path);
-        if (error)
-            debugLog("AM_FileErr %d keeping %s", error, name);
-        return !error;
+        return saveReport.add(toDiskPath(path), file.copyTo(path, true));
     }
 }
 
 std::string AM_View_Interface::getSavePath(std::string_view name, const char* listName) {
-    const std::optional<SaveTarget> target = findSaveTarget(cleanPresetName(name), listName);
+    SaveReport unheard;
+    const std::optional<SaveTarget> target = findSaveTarget(cleanPresetName(name), listName, unheard);
     return target ? target->getPath() : "";
 }
 
 bool AM_View_Interface::backUpPreset(std::string_view name, const char* listName) {
-    const std::optional<SaveTarget> target = findSaveTarget(cleanPresetName(name), listName);
+    const std::optional<SaveTarget> target = findSaveTarget(cleanPresetName(name), listName, saveReport);
     AM_File file;
     return target && (target->folder.getFile(target->fileName, file, false) != 0 || keepCopy(file));
 }
@@ -158,8 +167,7 @@ bool AM_View_Interface::askToReplace(const SaveTarget& target, const std::string
         if (answer == LeaveAlone || (answer == KeepCopy && !keepCopy(existing)))
             return;
         // The answer is about this file: another one needs a question of its own.
-        const std::optional<SaveTarget> now = findSaveTarget(name, nullIfEmpty(list));
-        savePresetFile(name, nullIfEmpty(list), now && now->getPath() == path, withoutRefresh, saved);
+        savePresetFile(name, nullIfEmpty(list), getSavePath(name, nullIfEmpty(list)) == path, withoutRefresh, saved);
     };
     viewMan->askOverwritePreset(name, save);
     return true;
@@ -189,8 +197,9 @@ bool AM_View_Interface::writeContent(const SaveTarget& target, const std::string
         return writeNksFile(target.getPath(), name);
     if (target.selector == AM_Presets_Tuning) {
         debugLog("don't save anything for %s\n", target.extension);
-        AM_File file;
-        return target.folder.getFile(target.fileName, file, true) == 0; // an old one keeps its notes
+        // An old one keeps its notes.
+        return target.folder.exists(target.fileName) ||
+               saveReport.add(target.getPath(), target.folder.replaceFile(target.fileName, ""));
     }
     const std::string content = !target.namesPreset() ? exportJukeboxPatch({}).value_or("")
                                 : target.isOfProduct() && target.format == AM_Save_HostProgram
@@ -200,10 +209,7 @@ bool AM_View_Interface::writeContent(const SaveTarget& target, const std::string
         debugLog("don't save anything for %s\n", target.extension);
         return false;
     }
-    if (target.folder.replaceFile(target.fileName, content) == 0)
-        return true;
-    debugLog("Eeek, AM_FileErr occurred on AM_Directory->createFile( NameString, NewPreset, true )\n");
-    return false;
+    return saveReport.add(target.getPath(), target.folder.replaceFile(target.fileName, content));
 }
 
 bool AM_View_Interface::writeNksFile(const std::string& path, const std::string& name) {
@@ -226,13 +232,15 @@ bool AM_View_Interface::writeNksFile(const std::string& path, const std::string&
         debugLog("saving nks preset %s", path);
         NKS_File(&file, &data).write(path);
         return true;
+    } catch (const std::system_error& error) {
+        return saveReport.add(path, error.code().value());
     } catch (const RIFF::Exception& exception) {
         debugLog("Error while trying to write nks file!\n");
         debugLog("RIFF::Exception: %s", exception.Message);
     } catch (const std::exception& exception) {
         debugLog("Error while trying to write nks file! %s\n", exception.what());
     }
-    return false;
+    return saveReport.add(path, EIO);
 }
 
 // The values for devices that read patch documents

@@ -9,6 +9,7 @@
 
 #include <cstring>
 #include <sstream>
+#include <system_error>
 
 namespace {
 
@@ -123,7 +124,7 @@ void NKS_File::write(const std::string& path) {
     if (!error)
         error = platform::replaceFile(path, content);
     if (error)
-        throw RIFF::Exception("Can't write \"%s\": %s", path.c_str(), std::strerror(error));
+        throw std::system_error(error, std::system_category(), "Can't write " + path);
 }
 
 void NKS_File::load(std::string_view content, NKS_Data& data) {

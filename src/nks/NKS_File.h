@@ -25,7 +25,7 @@ public:
     static RIFF::Chunk* addMissingChunks(RIFF::File* file);
 
     void read();
-    /// After a failure the old file at that path is untouched.
+    /// After a failure the old file at that path is untouched; what the system says comes as std::system_error.
     void write(const std::string& path);
 
     /// Reads a whole file's content, from whatever source. Throws nothing but std::exceptions.

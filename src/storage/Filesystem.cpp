@@ -1,5 +1,6 @@
 #include "storage/Filesystem.h"
 #include "foundation/Log.h"
+#include "storage/SaveReport.h"
 
 #include <algorithm>
 
@@ -50,11 +51,12 @@ std::shared_ptr<AM_VirtualFile> AM_Filesystem::open(const AM_FilePath& path, int
     return file;
 }
 
-bool AM_Filesystem::replaceFile(const AM_FilePath& path, std::string_view content) {
+bool AM_Filesystem::replaceFile(const AM_FilePath& path, std::string_view content, SaveReport* report) {
     if (isExcluded(path))
         return false;
     const auto [mount, remainder] = resolve(path);
-    return mount.filesystem ? mount.filesystem->replaceFile(remainder, content) : replaceInternal(path, content);
+    return mount.filesystem ? mount.filesystem->replaceFile(remainder, content, report)
+                            : replaceInternal(path, content, report);
 }
 
 std::vector<AM_FilePath> AM_Filesystem::list(const AM_FilePath& path) {
@@ -141,13 +143,16 @@ void AM_PlatformFilesystem::openInternal(const AM_FilePath& path, std::shared_pt
         AM_STD::debugLog(reads ? "Failed to open file %s" : "Failed to create file %s", fullPath.c_str());
 }
 
-bool AM_PlatformFilesystem::replaceInternal(const AM_FilePath& path, std::string_view content) {
+bool AM_PlatformFilesystem::replaceInternal(const AM_FilePath& path, std::string_view content, SaveReport* report) {
     AM_FilePath fullPath = path;
-    const bool replaced =
-        locate(path, fullPath) && getFolder(fullPath).replaceFile(fullPath.filename().getText(), content) == 0;
-    if (!replaced)
+    const AM_FileErr error = locate(path, fullPath)
+                                 ? getFolder(fullPath).replaceFile(fullPath.filename().getText(), content)
+                                 : AM_FileErr_Missing;
+    if (error)
         AM_STD::debugLog("Failed to create file %s", fullPath.c_str());
-    return replaced;
+    if (error && report)
+        report->add(toDiskPath(fullPath.getText()), error);
+    return !error;
 }
 
 void AM_PlatformFilesystem::listInternal(const AM_FilePath& path, std::vector<AM_FilePath>& result) {

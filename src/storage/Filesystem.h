@@ -8,6 +8,7 @@
 #include <vector>
 
 class AM_Filesystem;
+class SaveReport;
 
 struct AM_FilesystemMount {
     AM_FilePath mountPoint;
@@ -27,7 +28,7 @@ public:
     /// Never null: what can't be opened is a file with an error. kWrite creates the file or empties it.
     std::shared_ptr<AM_VirtualFile> open(const AM_FilePath& path, int mode);
     /// Gives a file its whole new content in one step. When it returns false the old file is there, untouched.
-    bool replaceFile(const AM_FilePath& path, std::string_view content);
+    bool replaceFile(const AM_FilePath& path, std::string_view content, SaveReport* report = nullptr);
     /// What lies directly in a folder, as paths of this filesystem.
     std::vector<AM_FilePath> list(const AM_FilePath& path);
 
@@ -41,7 +42,9 @@ protected:
     virtual bool existsInternal(const AM_FilePath& path) { return false; }
     virtual bool isDirectoryInternal(const AM_FilePath& path) { return false; }
     virtual void openInternal(const AM_FilePath& path, std::shared_ptr<AM_VirtualFile>& file, int mode) {}
-    virtual bool replaceInternal(const AM_FilePath& path, std::string_view content) { return false; }
+    virtual bool replaceInternal(const AM_FilePath& path, std::string_view content, SaveReport* report) {
+        return false;
+    }
     virtual void listInternal(const AM_FilePath& path, std::vector<AM_FilePath>& entries) {}
 
 private:
@@ -67,7 +70,7 @@ protected:
     bool existsInternal(const AM_FilePath& path) override;
     bool isDirectoryInternal(const AM_FilePath& path) override;
     void openInternal(const AM_FilePath& path, std::shared_ptr<AM_VirtualFile>& file, int mode) override;
-    bool replaceInternal(const AM_FilePath& path, std::string_view content) override;
+    bool replaceInternal(const AM_FilePath& path, std::string_view content, SaveReport* report) override;
     void listInternal(const AM_FilePath& path, std::vector<AM_FilePath>& entries) override;
 
 private:

@@ -96,8 +96,8 @@ bool ModulePresetList::changeTag(PresetListItem& item, const char* tagName, bool
 /// The tag that presets may have gained comes first: interrupted in between, they carry both, not none.
 bool ModulePresetList::saveTags(const char* tagName) {
     const auto [tagger, otherTagger] = getTaggers(tagName);
-    const bool saved = tagger->save();
-    return otherTagger->save() && saved;
+    const bool saved = tagger->save(saveReport);
+    return otherTagger->save(saveReport) && saved;
 }
 
 bool ModulePresetList::setTag(PresetListItem& item, const char* tagName, bool set) {
@@ -151,7 +151,7 @@ bool ModulePresetList::copyPresets(const char* pathList, PresetFolder& target, b
             success &= copyPreset(path, target, copy);
     for (PresetTagger* tagger : {junkTagger, favouritesTagger})
         if (tagger)
-            tagger->save();
+            tagger->save(saveReport);
     return success;
 }
 
@@ -183,10 +183,8 @@ bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target,
         }
         if (!error)
             break;
-        if (error != EEXIST) {
-            AM_STD::debugLog(copy ? "CopyFile says %d" : "MoveFileEx says %d", error);
-            return false;
-        }
+        if (error != EEXIST)
+            return saveReport.add(toDiskPath(folder.getPath()) + name.toUtf8(), error);
         newName = stem;
         newName.appendCString(AM_STD::formatText(hasExtension ? " %d." : " %d", number).c_str());
         newName.append(extension);

@@ -2,6 +2,7 @@
 
 #include "storage/PresetFolder.h"
 #include "storage/PresetListItem.h"
+#include "storage/SaveReport.h"
 
 #include <memory>
 #include <string>
@@ -49,6 +50,7 @@ public:
     std::string presetName = "...";       // at most 127 bytes
     std::string presetExtension = "host"; // at most 63 bytes
     int moduleNumber = 0;                 // of a tuning list: 1 + the index of the parameter that it sets
+    SaveReport saveReport;                // what couldn't be written, until the user hears of it
 
 private:
     /// The tagger of a tag, and that of the other one; null for an unknown tag.

@@ -46,13 +46,14 @@ PresetTagger::PresetTagger(const std::string& key, const char* tagName, const AM
 }
 
 PresetTagger::~PresetTagger() {
-    saveChanges();
+    SaveReport report;
+    saveChanges(report);
     if (hadPresets)
         return;
     // A file that has held nothing all the time can go. One with text that isn't understood stays.
     const platform::FolderLock folderLock = rootFolder.lock();
     std::string content;
-    if (readFile(content) == FileState::Read && content.empty()) {
+    if (readFile(content) == 0 && content.empty()) {
         AM_STD::debugLog("deleting tag file");
         AM_File file;
         if (rootFolder.getFile(fileName, file, false) == 0)
@@ -104,19 +105,19 @@ const char* PresetTagger::contains(const std::string& folderKey, const std::stri
 }
 
 /// The file's text; zero bytes behind it are padding.
-PresetTagger::FileState PresetTagger::readFile(std::string& content) const {
+AM_FileErr PresetTagger::readFile(std::string& content) const {
     if (!rootFolder.exists(fileName))
-        return FileState::Missing;
+        return AM_FileErr_Missing;
     AM_File file;
     AM_FileErr error = rootFolder.getFile(fileName, file, false);
     if (!error)
         error = file.readContent(content, k_MaxFileSize);
     if (error) {
         AM_STD::debugLog("PresetTagger e: %d", error);
-        return FileState::Unreadable;
+        return error;
     }
     content.resize(std::min(content.find('\0'), content.size()));
-    return FileState::Read;
+    return 0;
 }
 
 void PresetTagger::parse(std::string_view content) {
@@ -157,20 +158,21 @@ std::string PresetTagger::format() const {
     return content;
 }
 
-bool PresetTagger::save() {
+bool PresetTagger::save(SaveReport& report) {
     const std::lock_guard lock(taggerLock);
-    return saveChanges();
+    return saveChanges(report);
 }
 
-bool PresetTagger::saveChanges() {
+bool PresetTagger::saveChanges(SaveReport& report) {
     if (changes.empty())
         return true;
     const platform::FolderLock folderLock = rootFolder.lock();
     std::string content;
-    const FileState state = readFile(content);
-    if (state == FileState::Unreadable)
-        return false; // it may hold more than we know
-    if (state == FileState::Read) {
+    const std::string path = toDiskPath(rootFolder.getPath()) + fileName;
+    const AM_FileErr error = readFile(content);
+    if (error && error != AM_FileErr_Missing)
+        return report.add(path, error); // it may hold more than we know
+    if (!error) {
         folders.clear();
         parse(content);
         for (const Change& change : changes)
@@ -178,12 +180,8 @@ bool PresetTagger::saveChanges() {
     } else {
         AM_STD::debugLog("creating tag file");
     }
-    if (const AM_FileErr error = rootFolder.replaceFile(fileName, format())) {
-        AM_STD::debugLog(state == FileState::Missing ? "PresetTagger couldn't create file e: %d"
-                                                     : "PresetTagger couldn't write to file e: %d",
-                         error);
+    if (!report.add(path, rootFolder.replaceFile(fileName, format())))
         return false;
-    }
     changes.clear();
     return true;
 }

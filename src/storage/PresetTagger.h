@@ -1,6 +1,7 @@
 #pragma once
 
 #include "storage/FileObject.h"
+#include "storage/SaveReport.h"
 
 #include <string>
 #include <string_view>
@@ -36,20 +37,19 @@ public:
     /// The tag's name when the preset carries it, else null.
     const char* contains(const std::string& folderKey, const std::string& presetKey) const;
     /// Writes the changes since the last save. After a failure, which returns false, they stay for the next one.
-    bool save();
+    bool save(SaveReport& report);
 
 private:
     struct Change {
         std::string folder, preset;
         bool added;
     };
-    enum class FileState { Missing, Read, Unreadable };
 
     bool apply(const Change& change);
-    FileState readFile(std::string& content) const;
+    AM_FileErr readFile(std::string& content) const;
     void parse(std::string_view content);
     std::string format() const;
-    bool saveChanges();
+    bool saveChanges(SaveReport& report);
 
     std::string key, tagName, fileName;
     AM_Directory rootFolder;

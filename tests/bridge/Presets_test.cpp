@@ -4,6 +4,7 @@
 #include "storage/ModulePresetList.h"
 #include "support/FullDisk.h"
 #include "support/NksFile.h"
+#include "support/SomebodyElse.h"
 
 #include <cmath>
 
@@ -286,12 +287,19 @@ BOOST_AUTO_TEST_CASE(a_failed_save_leaves_everything_as_it_was) {
         BOOST_TEST(studio->getText("PFile") == "A.v2o");
         BOOST_TEST(studio->host.programName == "A");
         BOOST_TEST(studio->editor.take().empty());
+        // The user hears of each failure: which file, where, and why.
+        studio->view.pumpMessages();
+        BOOST_REQUIRE(studio->editor.boxes.size() == 1);
+        const std::string box = std::exchange(studio->editor.boxes, {})[0];
+        BOOST_TEST(box.starts_with("Not saved: \"" + std::string(name)));
+        BOOST_TEST(box.find(folder.data.string()) != std::string::npos);
+        return box.substr(box.rfind(": ") + 2);
     };
     for (const int format : {AM_Save_PresetText, AM_Save_HostProgram, AM_Save_NKS}) {
         std::filesystem::create_directories(folder.data / "NKS");
         studio->view.setSaveFormat(format);
         const FullDisk disk(1000);
-        fails("B");
+        BOOST_TEST((fails("B") == "File too large." || format == AM_Save_NKS)); // which needs more than the disk
     }
     BOOST_TEST(read("B.v2o") == before);
     BOOST_TEST(!exists("B.fxp"));
@@ -301,10 +309,48 @@ BOOST_AUTO_TEST_CASE(a_failed_save_leaves_everything_as_it_was) {
     {
         const FullDisk disk(10);
         std::exchange(studio->editor.reply, nullptr)(1); // the copy can't be written
+        BOOST_TEST(!studio->view.backUpPreset("B", "Presets"));
     }
+    studio->view.pumpMessages();
+    BOOST_TEST(std::exchange(studio->editor.boxes, {}).at(0).starts_with("Not saved: \"B.v2o.bak0\" and 1 more"));
     BOOST_TEST(read("B.v2o") == before);
     std::filesystem::remove_all(folder.data / "Presets/Quillane");
-    fails("B");
+    BOOST_TEST(fails("B") == "No such file or directory.");
+}
+
+BOOST_AUTO_TEST_CASE(who_may_not_write_the_installation_finds_his_sounds_again) {
+    const SharedInstallation installation;
+    const std::filesystem::path shipped = installation.data / "Presets/Quillane/A.v2o";
+    const std::filesystem::path mine = installation.path / "share/orvi/Presets/Quillane/Mine.v2o";
+    installation.write(shipped, presetText(1));
+    const auto save = [&](const char* name, int tune) {
+        studio->set("OSC1", "Tune", tune);
+        const bool isSaved = studio->view.savePresetFile(name, "Presets", true);
+        studio->view.pumpMessages();
+        BOOST_TEST(std::exchange(studio->editor.boxes, {}).size() == (isSaved ? 0u : 1u));
+        return isSaved;
+    };
+    installation.play([&] {
+        open();
+        BOOST_TEST(save("Mine", 5));
+        BOOST_TEST(save("A", 6));
+        studio.reset();
+    });
+    installation.play([&] {
+        open();
+        BOOST_TEST(load("A.v2o"));
+        BOOST_TEST(getSound() == "6 A.v2o");
+        const std::string before = installation.read(mine);
+        {
+            const FullDisk disk(1000);
+            BOOST_TEST(!save("Mine", 7));
+        }
+        BOOST_TEST(installation.read(mine) == before);
+        BOOST_TEST(load("Mine.v2o"));
+        BOOST_TEST(getSound() == "5 Mine.v2o");
+        studio.reset();
+    });
+    BOOST_TEST(installation.read(shipped) == presetText(1));
 }
 
 BOOST_AUTO_TEST_CASE(a_host_program_has_the_header_that_hosts_read) {

@@ -224,9 +224,7 @@ void AM_View_PresetManager::timer() {
         folder = folder->getNext();
     if (!dropped || !list || !folder)
         return;
-    if (!list->copyPresets(dropped->paths.c_str(), *folder, dropped->copies))
-        getViewMan()->showMessageBox("Presets", dropped->copies ? "Not all presets could be copied."
-                                                                : "Not all presets could be moved.");
+    list->copyPresets(dropped->paths.c_str(), *folder, dropped->copies);
     getInterface().reloadCurrentFolder(getListName());
 }
 

@@ -1,5 +1,6 @@
 #include "editor/core/ViewMan.h"
 
+#include "bridge/ViewInterface.h"
 #include "editor/core/Overlay.h"
 #include "editor/core/RootView.h"
 #include "editor/core/SkinReader.h"
@@ -10,7 +11,6 @@
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
-#include "platform/Files.h"
 #include "storage/Preferences.h"
 #include "storage/PreferencesView.h"
 
@@ -28,14 +28,6 @@ static void writeBanner(std::string& skin, const char* title) {
     skin += title;
     skin += k_Space;
     skin += "\n********************************************************/";
-}
-
-static bool writeSkin(const std::string& path, const std::string& skin) {
-    AM_STD::debugLog("saving to %s", path);
-    if (platform::replaceFile(path, skin) == 0)
-        return true;
-    AM_STD::debugLog("Contact us - I'll have our support team assigned to you");
-    return false;
 }
 
 void AM_ViewMan::parseSetup(std::string_view text, bool editMode) {
@@ -79,8 +71,10 @@ void AM_ViewMan::saveSetup() {
         tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, skin);
     }
     skin += AM_STD::formatText("\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", objectInstance);
-    if (!writeSkin(skinName, skin))
+    if (!viewInterface.replaceFile(skinName, skin)) {
+        AM_STD::debugLog("Contact us - I'll have our support team assigned to you");
         return;
+    }
     undoHistory.reset();
     updateTimerChain();
     updateUndoButtons();
@@ -101,7 +95,7 @@ void AM_ViewMan::saveSetupAs(AM_ViewControl* control) {
         first->writeAllProperties(skin);
         control->setName(name.c_str());
     }
-    writeSkin(skinName.substr(0, length) + fileName + ".txt", skin);
+    viewInterface.replaceFile(skinName.substr(0, length) + fileName + ".txt", skin);
 }
 
 void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view value) {

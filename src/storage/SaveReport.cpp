@@ -1,0 +1,27 @@
+#include "storage/SaveReport.h"
+
+#include "foundation/Format.h"
+#include "foundation/Log.h"
+
+#include <system_error>
+
+bool SaveReport::add(const std::string& diskPath, int error) {
+    if (error == 0)
+        return true;
+    const std::string text = std::system_category().message(error);
+    AM_STD::debugLog("can't write %s: %s", diskPath, text);
+    if (++numFailures == 1) {
+        const size_t separator = diskPath.find_last_not_of('/') == std::string::npos
+                                     ? std::string::npos
+                                     : diskPath.rfind('/', diskPath.find_last_not_of('/'));
+        name = diskPath.substr(separator + 1);
+        folder = diskPath.substr(0, separator + 1);
+        reason = text;
+    }
+    return false;
+}
+
+std::string SaveReport::getText() const {
+    const std::string others = numFailures > 1 ? AM_STD::formatText(" and %d more", numFailures - 1) : "";
+    return AM_STD::formatText("\"%s\"%s couldn't be written to %s: %s.", name, others, folder, reason);
+}
