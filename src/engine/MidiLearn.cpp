@@ -310,7 +310,9 @@ void AM_AudioMan::saveMidiAssignments() {
     if (!preferences)
         return;
     exchangeMidiAssignments();
-    preferences->saveMidiAssignMap(*filesystem, *this, interCom);
+    if (preferences->getMidiAssignMap().isSaved())
+        return; // an engine that is only asked what it is writes nothing
+    preferences->saveMidiAssignMap(*getFilesystem(), *this, interCom);
     writeMidiBankCache();
 }
 

@@ -91,15 +91,16 @@ bool AM_AudioMan::setMidiProgram(int program, char* name) {
 
 /// For people who look into the folder; nothing reads it.
 void AM_AudioMan::writeMidiBankCache() {
+    const std::shared_ptr<AM_Filesystem> folders = getFilesystem();
     std::string text = "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\n";
     const AM_MidiProgramTable::Reader reader(sharedRecord->midiPrograms);
     int bank = 0;
     if (reader.list)
         for (const AM_FilePath& entry : reader.list->folder)
-            if (filesystem->isDirectory(entry))
+            if (folders->isDirectory(entry))
                 text += AM_STD::formatText("Bank %d: %s (%d)\n", bank++, entry.filename().c_str(),
-                                           filesystem->list(entry).size());
+                                           folders->list(entry).size());
     debugLog("WRITING midiBankCache");
-    if (!filesystem->replaceFile(bankCacheFile, text))
+    if (!folders->replaceFile(bankCacheFile, text))
         debugLog("Can't open midiBankCacheFile for writing");
 }

@@ -2,9 +2,11 @@
 
 #include "engine/InterCom.h"
 #include "foundation/Log.h"
+#include "platform/ErrorBox.h"
 #include "storage/AudioPreferenceExtractor.h"
 #include "storage/Filesystem.h"
 #include "storage/Preferences.h"
+#include "storage/SaveReport.h"
 
 #include <cstring>
 
@@ -140,9 +142,18 @@ bool AM_PreferencesAudio::loadMidiAssignMap(AM_Filesystem& filesystem, AM_IParam
 
 void AM_PreferencesAudio::saveMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider,
                                             AM_InterComObject* interCom) {
-    const platform::FolderLock lock = AM_Preferences::lockPreferences(description); // the file lies beside them
-    if (midiAssignMap.writeFile(filesystem, getMidiAssignPath(), provider))
-        sendUpdateMessage(interCom);
+    SaveReport report;
+    {
+        const platform::FolderLock lock = AM_Preferences::lockPreferences(description); // the file lies beside them
+        midiAssignMap.writeFile(filesystem, getMidiAssignPath(), provider, &report);
+    }
+    if (!report.isEmpty())
+        platform::showErrorBox("Not saved", report.getText());
+    sendUpdateMessage(interCom);
+}
+
+void AM_PreferencesAudio::updateMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider) {
+    midiAssignMap.updateFromFile(filesystem, getMidiAssignPath(), provider);
 }
 
 void AM_PreferencesAudio::sendUpdateMessage(AM_InterComObject* interCom) {
@@ -158,6 +169,8 @@ void AM_PreferencesAudio::receiveCom(const std::string& subject, const std::stri
                                      AM_IParameterProvider& provider,
                                      const std::shared_ptr<AM_Filesystem>& filesystem) {
     debugLog("AM_PreferencesAudio::receiveCom %d, %s %s", this, subject, text);
+    if (filesystem)
+        updateMidiAssignMap(*filesystem, provider); // the editor counts rows as they are now
     if (editAssigns(subject, text, provider) && filesystem)
         saveMidiAssignMap(*filesystem, provider, interCom);
 }

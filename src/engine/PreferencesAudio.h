@@ -37,7 +37,9 @@ public:
     MidiAssignMap& getMidiAssignMap() { return midiAssignMap; }
     AM_FilePath getMidiAssignPath() const;
     bool loadMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider);
-    /// What other processes have changed in the file stays, and arrives here.
+    /// Takes over what other processes have changed in the file.
+    void updateMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider);
+    /// What other processes have changed in the file stays, and arrives here. The user hears of a failure.
     void saveMidiAssignMap(AM_Filesystem& filesystem, AM_IParameterProvider& provider, AM_InterComObject* interCom);
 
     /// Tells the editor that the assignments' file has changed.

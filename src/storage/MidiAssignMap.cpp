@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
+#include <utility>
 
 using AM_STD::debugLog;
 
@@ -236,20 +238,37 @@ void MidiAssignMap::parseText(const char* text, AM_IParameterProvider& provider)
     ++revision;
 }
 
-bool MidiAssignMap::load(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
+/// Empty when there is no such file.
+static std::string readText(AM_Filesystem& filesystem, const AM_FilePath& path) {
     const std::shared_ptr<AM_VirtualFile> file = filesystem.open(path, AM_Filesystem::kRead);
     if (file->hasError() || !file->loadContent() || file->getSize() == 0) {
         debugLog("No midiassign-file");
-        return false;
+        return {};
     }
     debugLog("READING midiAssignFile");
-    parseText(file->getContentBuffer(), provider);
-    return true;
+    return file->getContentBuffer();
 }
 
 bool MidiAssignMap::readFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
     const std::lock_guard guard(fileLock);
-    return load(filesystem, path, provider);
+    const std::string text = readText(filesystem, path);
+    if (!text.empty())
+        parseText(text.c_str(), provider);
+    return !text.empty();
+}
+
+void MidiAssignMap::copyFrom(MidiAssignMap& other) {
+    std::vector<AM_MidiAssign> newAssigns = other.getAssigns();
+    std::vector<AM_MidiPage> newPages = other.getPages();
+    const std::lock_guard guard(lock);
+    assigns.swap(newAssigns);
+    pages.swap(newPages);
+    ++revision;
+}
+
+bool MidiAssignMap::isSaved() {
+    const std::lock_guard guard(lock);
+    return assigns == savedAssigns;
 }
 
 /// Adds and removes what the file has gained and lost since it was last read or written here.
@@ -262,38 +281,80 @@ void MidiAssignMap::merge(const MidiAssignMap& file) {
             append(assign);
     if (!file.pages.empty())
         pages = file.pages;
+    savedAssigns = file.assigns;
     ++revision;
 }
 
-std::string MidiAssignMap::format(AM_IParameterProvider& provider) {
-    std::string text = "// Global MidiCC Map\n\n\n";
-    for (const AM_MidiPage& page : pages)
-        text += AM_STD::formatText("Page%d:%s, %d, %d, %d, %d\n", page.id, page.name, page.left, page.right, page.up,
-                                   page.down);
-    for (const AM_MidiAssign& assign : assigns)
-        text += formatAssign(assign, provider);
-    return text;
+void MidiAssignMap::updateFromFile(AM_Filesystem& filesystem, const AM_FilePath& path,
+                                   AM_IParameterProvider& provider) {
+    const std::lock_guard fileGuard(fileLock);
+    const std::string text = readText(filesystem, path);
+    if (text.empty())
+        return;
+    MidiAssignMap file;
+    file.parseText(text.c_str(), provider);
+    const std::lock_guard guard(lock);
+    if (file.assigns != savedAssigns)
+        merge(file);
 }
 
-bool MidiAssignMap::writeFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider) {
+/// The file's text with the present assignments. What stands between others, such as comments, stays there.
+std::string MidiAssignMap::format(const std::string& oldText, const MidiAssignMap& file,
+                                  AM_IParameterProvider& provider) const {
+    const auto& old = file.assigns;
+    // The lines before the first difference stay as they are, and those behind the last one.
+    const auto [oldFirst, first] = std::mismatch(old.begin(), old.end(), assigns.begin(), assigns.end());
+    const auto [oldLast, last] = std::mismatch(old.rbegin(), std::make_reverse_iterator(oldFirst), assigns.rbegin(),
+                                               std::make_reverse_iterator(first));
+    std::string changed;
+    for (auto assign = first; assign != last.base(); ++assign)
+        changed += formatAssign(*assign, provider);
+
+    std::string text;
+    if (oldText.empty()) {
+        text = "// Global MidiCC Map\n\n\n";
+        for (const AM_MidiPage& page : pages)
+            text += AM_STD::formatText("Page%d:%s, %d, %d, %d, %d\n", page.id, page.name, page.left, page.right,
+                                       page.up, page.down);
+    }
+    auto next = old.begin();
+    for (size_t start = 0; start < oldText.size();) {
+        const size_t end = std::min(oldText.find('\n', start), oldText.size());
+        const std::string line = oldText.substr(start, end - start);
+        start = end + 1;
+        AM_MidiAssign assign;
+        const bool isAssign = next != old.end() && parseLine(line.substr(0, maxLine).c_str(), assign, provider);
+        if (isAssign && next == oldFirst)
+            text += std::exchange(changed, {});
+        if (!isAssign || next < oldFirst || next >= oldLast.base())
+            text += line + '\n';
+        next += isAssign;
+    }
+    return text + changed;
+}
+
+bool MidiAssignMap::writeFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider,
+                              SaveReport* report) {
     const std::lock_guard fileGuard(fileLock); // before the text is made: else an older one could come last
+    const std::string oldText = readText(filesystem, path);
     MidiAssignMap file;
-    const bool isThere = file.load(filesystem, path, provider);
+    file.parseText(oldText.c_str(), provider);
     std::string text;
     std::vector<AM_MidiAssign> written;
     {
         const std::lock_guard guard(lock);
-        if (isThere)
+        if (!oldText.empty())
             merge(file);
-        text = format(provider);
+        text = format(oldText, file, provider);
         written = assigns;
     }
     debugLog("WRITING midiAssignFile\n%s", text);
-    if (!filesystem.replaceFile(path, text)) {
+    const bool isWritten = filesystem.replaceFile(path, text, report);
+    ++fileWriteCount;
+    if (!isWritten) {
         debugLog("Can't open midiAssignFile for writing");
         return false;
     }
-    ++fileWriteCount;
     const std::lock_guard guard(lock);
     savedAssigns.swap(written);
     return true;

@@ -12,6 +12,7 @@
 
 class AM_Filesystem;
 class AM_IParameterProvider;
+class SaveReport;
 
 /// What a controller does. The assignment file has their names.
 enum AM_MidiMode : uint8_t {
@@ -85,7 +86,7 @@ public:
     bool removeAssign(int index);
     void removeAssignsOfParameter(int parameter);
 
-    // The file: a heading, a line per page, a line per assignment
+    // The file: a heading, a line per page, a line per assignment. Whatever else somebody has written there stays.
     //     Page1:Main, 0, 2, 0, 0
     //     1:74=VCF0:Cut, normal, 0, Continuous7bit, No //Filter1:Cutoff
     static AM_FilePath getFilePath(const char* maker, const char* product);
@@ -93,15 +94,20 @@ public:
     static bool parseLine(const char* line, AM_MidiAssign& assign, AM_IParameterProvider& provider);
     void parseText(const char* text, AM_IParameterProvider& provider);
     bool readFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
-    /// Takes over what others have changed in the file meanwhile. When it returns false the old file is still there.
-    bool writeFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
-    static int getFileWriteCount(); // of all maps in this process
+    /// Takes over what others have changed in the file since it was last read or written here.
+    void updateFromFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
+    bool isSaved(); // nothing has changed here since then
+    /// Updates first. When it returns false the old file is still there.
+    bool writeFile(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider,
+                   SaveReport* report = nullptr);
+    static int getFileWriteCount(); // of all maps in this process, failed ones too: the table is another one either way
+
+    void copyFrom(MidiAssignMap& other);
 
 private:
     bool append(const AM_MidiAssign& assign);
-    bool load(AM_Filesystem& filesystem, const AM_FilePath& path, AM_IParameterProvider& provider);
     void merge(const MidiAssignMap& file);
-    std::string format(AM_IParameterProvider& provider);
+    std::string format(const std::string& oldText, const MidiAssignMap& file, AM_IParameterProvider& provider) const;
 
     std::mutex lock;
     std::vector<AM_MidiAssign> assigns;

@@ -1,6 +1,5 @@
 #include "engine/Product.h"
 #include "storage/Filesystem.h"
-#include "storage/PreferencesView.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -37,44 +36,57 @@ BOOST_AUTO_TEST_CASE(lines_come_back_as_they_were) {
     }
 }
 
-BOOST_AUTO_TEST_CASE(a_file_is_read_and_written_whole) {
+static std::string getLine(const std::string& parameter) {
+    return "1:74=Mod:" + parameter + ", normal, 0, Continuous7bit, No //Module One:" + parameter + "\n";
+}
+
+static AM_MidiAssign getAssign(const std::string& parameter, Product& engine) {
+    AM_MidiAssign assign;
+    BOOST_TEST(MidiAssignMap::parseLine(getLine(parameter).c_str(), assign, engine));
+    return assign;
+}
+
+BOOST_AUTO_TEST_CASE(a_file_keeps_what_others_have_written_into_it) {
     const ProductFolders folders;
     Product engine(folders);
     MidiAssignMap map;
-    const std::string heading = "// Global MidiCC Map\n\n\n";
-    const std::string content = heading + "Page1:Main, 0, 2, 0, 0\nPage2:A name of 23 characters, 1, 0, 0, 0\n" +
-                                "1:74=Mod:Unit, normal, 0, Continuous7bit, No //Module One:Unit\n";
     const AM_FilePath path("/support/map.txt");
     const std::string file = folders.data + "Support/map.txt";
     const int writes = MidiAssignMap::getFileWriteCount();
+    const auto write = [&] { BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine)); };
 
     BOOST_TEST(!map.readFile(*engine.getFilesystem(), path, engine));
-    BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine));
-    BOOST_TEST(folders.read(file) == heading);
-    std::string damaged = content;
-    damaged.insert(damaged.find(", 1, 0"), "!"); // one character too many
-    folders.write(file, damaged + "Page3:cut, 1\n1:7=Mod:Gone, normal, 0, Encoder64, No //\n\xFF\xFE garbage\n1:74=Mo");
-    BOOST_TEST(map.readFile(*engine.getFilesystem(), path, engine));
-    BOOST_TEST(map.writeFile(*engine.getFilesystem(), path, engine));
-    BOOST_TEST(folders.read(file) == content);
-    BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 2);
+    write();
+    BOOST_TEST(folders.read(file) == "// Global MidiCC Map\n\n\n");
 
-    AM_PreferencesView* editors = AM_PreferencesView::getInstance("Test");
-    BOOST_TEST(editors->loadMidiAssignMap(*engine.getFilesystem(), path, engine));
-    BOOST_TEST((editors->getMidiAssignMap().getAssigns() == map.getAssigns()));
-    AM_PreferencesView::destroy(editors);
+    const std::string start = "Page1:Main, 0, 2, 0, 0\r\nPage3:cut, 1\n# the filter\n",
+                      newer = "1:7=New:Gone, normal, 0, Encoder64, No //\n", wide = getLine("Wide") + "\n";
+    folders.write(file, start + getLine("Unit") + newer + getLine("Step") + wide + "\xFF\xFE garbage");
+    BOOST_TEST(map.readFile(*engine.getFilesystem(), path, engine));
+    BOOST_TEST(map.isSaved());
+    const std::string end = wide + "\xFF\xFE garbage\n";
+    map.replaceAssign(0, getAssign("Pitch", engine));
+    BOOST_TEST(!map.isSaved());
+    write();
+    BOOST_TEST(folders.read(file) == start + getLine("Pitch") + newer + getLine("Step") + end);
+    map.removeAssign(1);
+    write();
+    BOOST_TEST(folders.read(file) == start + getLine("Pitch") + newer + end);
+    map.addAssign(getAssign("Fixed", engine));
+    write();
+    BOOST_TEST(folders.read(file) == start + getLine("Pitch") + newer + end + getLine("Fixed"));
+    BOOST_TEST(map.isSaved());
+    BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 4);
 
     map.setNumberOfMIDIassigns(0);
     BOOST_TEST(!map.writeFile(*engine.getFilesystem(), "/nowhere/map.txt", engine));
-    BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 2);
+    BOOST_TEST(!map.isSaved());
+    BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 5); // editors read the table anew
 }
 
 BOOST_AUTO_TEST_CASE(processes_that_share_a_file_keep_each_others_changes) {
     const ProductFolders folders;
     Product engine(folders);
-    const auto getLine = [](const std::string& parameter) {
-        return "1:74=Mod:" + parameter + ", normal, 0, Continuous7bit, No //Module One:" + parameter + "\n";
-    };
     const AM_FilePath path("/support/map.txt");
     const std::string file = folders.data + "Support/map.txt";
     folders.write(file, getLine("Unit") + getLine("Step") + getLine("Pitch"));
@@ -82,18 +94,14 @@ BOOST_AUTO_TEST_CASE(processes_that_share_a_file_keep_each_others_changes) {
     for (MidiAssignMap& map : maps)
         map.readFile(*engine.getFilesystem(), path, engine);
 
-    AM_MidiAssign assign;
     maps[0].removeAssign(0);
-    MidiAssignMap::parseLine(getLine("Wide").c_str(), assign, engine);
-    maps[0].addAssign(assign);
+    maps[0].addAssign(getAssign("Wide", engine));
     maps[1].removeAssign(1);
-    MidiAssignMap::parseLine(getLine("Fixed").c_str(), assign, engine);
-    maps[1].addAssign(assign);
+    maps[1].addAssign(getAssign("Fixed", engine));
     for (MidiAssignMap* map : {&maps[0], &maps[1], &maps[0]})
         map->writeFile(*engine.getFilesystem(), path, engine);
     BOOST_TEST(maps[1].getNumberOfMIDIassigns() == 3);
-    BOOST_TEST(folders.read(file) ==
-               "// Global MidiCC Map\n\n\n" + getLine("Pitch") + getLine("Wide") + getLine("Fixed"));
+    BOOST_TEST(folders.read(file) == getLine("Pitch") + getLine("Wide") + getLine("Fixed"));
 }
 
 BOOST_AUTO_TEST_CASE(a_full_map_refuses_and_a_parameter_leaves_with_all_its_assignments) {

@@ -37,8 +37,13 @@ BOOST_AUTO_TEST_CASE(programs_are_numbered_by_folder_and_file) {
             BOOST_TEST(file == step.name);
     }
 
+    const std::string cacheFile = folders.presets + "MIDI Programs/Midi.Bank.Cache.txt";
     engine.saveMidiAssignments();
-    BOOST_TEST(folders.read(folders.presets + "MIDI Programs/Midi.Bank.Cache.txt") ==
+    BOOST_TEST(!std::filesystem::exists(folders.path / cacheFile)); // nothing has changed
+    engine.learn("Unit");
+    engine.turn(74, 1);
+    engine.saveMidiAssignments();
+    BOOST_TEST(folders.read(cacheFile) ==
                "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\nBank 0: Pads (2)\n");
 }
 

@@ -6,6 +6,7 @@
 #include "editor/core/ViewInstance.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Graphic.h"
+#include "engine/AudioMan.h"
 #include "engine/PreferencesAudio.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -156,10 +157,17 @@ float AM_ViewMan::getFloatPreference(const char* group, const char* key, int id,
     return value;
 }
 
+/// Shows the table that this process plays with, also when it couldn't be written.
 bool AM_ViewMan::loadMidiAssignMap() {
     AM_PreferencesView* const preferences = getPreferencesView();
     if (!preferences || !filesystem || !getParameterProvider())
         return false;
+    AM_AudioMan* const engine = viewInterface.getAudioMan();
+    if (AM_PreferencesAudio* const played = engine ? engine->getPreferences() : nullptr) {
+        played->updateMidiAssignMap(*filesystem, *engine);
+        preferences->getMidiAssignMap().copyFrom(played->getMidiAssignMap());
+        return true;
+    }
     return preferences->loadMidiAssignMap(
         *filesystem, MidiAssignMap::getFilePath(pluginDescription.makerName, pluginDescription.pluginName),
         *getParameterProvider());

@@ -140,7 +140,7 @@ bool AM_View_MidiAssignMenu::isNewRow() const {
 /// Where the row that was pressed is by now, or -1. Other instances change the table too, and the engine knows rows by
 /// their number alone.
 int AM_View_MidiAssignMenu::findPressedRow() {
-    update();
+    getViewMan()->loadMidiAssignMap(); // other processes tell nobody
     const std::vector<AM_MidiAssign> assigns = getAssigns();
     if (currentRow >= 0 && currentRow < static_cast<int>(assigns.size()) && assigns[currentRow] == pressedAssign)
         return currentRow;

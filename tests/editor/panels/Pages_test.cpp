@@ -133,6 +133,31 @@ BOOST_FIXTURE_TEST_CASE(changes_meet_the_row_that_was_pressed, MidiPage) {
     BOOST_TEST(engineAssigns() == "1:21=Cut normal\n");
 }
 
+BOOST_FIXTURE_TEST_CASE(the_table_is_the_one_that_plays, MidiPage) {
+    setRows({10, 20, 30});
+    const std::filesystem::path file = data / "Support/com.orvi.Quillane.midiassign.txt";
+    std::string text = read(file);
+    const size_t first = text.find("1:10=");
+    write(file, text.erase(first, text.find('\n', first) + 1 - first)); // another process has removed a row
+    click(cell(2, Delete));
+    BOOST_TEST(engineAssigns() == "1:20=Cut normal\n");
+
+    // A file that can't be written
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    click(add);
+    choose(cell(1, Parameter), "f"); // "fineSelected"
+    BOOST_TEST(shown() == engineAssigns());
+    BOOST_TEST(shown() == "1:20=Cut normal\n1:1=CcOp fineSelected\n");
+    tick();
+    BOOST_TEST(find("ModalMessageMessageLabel").getText().ends_with("Is a directory."));
+    click("ModalMessageConfirmButton");
+    tick();
+    click(cell(1, Delete));
+    BOOST_TEST(engineAssigns() == "1:20=Cut normal\n");
+    BOOST_TEST(shown() == engineAssigns());
+}
+
 BOOST_FIXTURE_TEST_CASE(long_tables_scroll, MidiPage) {
     std::vector<int> controllers(20);
     std::iota(controllers.begin(), controllers.end(), 1);
