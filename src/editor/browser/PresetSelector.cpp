@@ -232,7 +232,22 @@ bool AM_View_PresetSelector::select(PresetListItem& clicked, int modifiers) {
 
 void AM_View_PresetSelector::load(PresetListItem& item) {
     const AM_ParameterValue name(item.getName());
-    if (loadPreset(*this, item, getListName()) && presetBar)
+    if (!loadPreset(*this, item, getListName())) {
+        showCurrentPreset(); // the file may have gone
+        redraw();
+    } else if (presetBar)
+        presetBar->setPortValue(0, name);
+}
+
+/// Loads the preset above or below as a click on it would.
+void AM_View_PresetSelector::step(bool forward) {
+    AM_View_Interface& viewInterface = getInterface();
+    getViewMan()->addPresetUndo(); // one step for preset and ports
+    if (!(forward ? viewInterface.goNextPreset(getListName()) : viewInterface.stepPreset(getListName())))
+        return;
+    const AM_ParameterValue name(viewInterface.getPresetDisplayName(getListName()));
+    setPortValue(0, name);
+    if (presetBar)
         presetBar->setPortValue(0, name);
 }
 
@@ -278,10 +293,8 @@ void AM_View_PresetSelector::mouseDragDropFinished(float distance) {
 bool AM_View_PresetSelector::setValueFromText(int keyCode, int) {
     switch (keyCode) {
     case AM_Key_Up:
-        getInterface().stepPreset(getListName());
-        break;
     case AM_Key_Down:
-        getInterface().goNextPreset(getListName());
+        step(keyCode == AM_Key_Down);
         break;
     case AM_Key_Left:
     case AM_Key_Right:

@@ -54,6 +54,7 @@ private:
     void pressScrollBar(AM_Point point);
     bool select(PresetListItem& item, int modifiers); // true when it is to be loaded
     void load(PresetListItem& item);
+    void step(bool forward);
     bool stepColumn(bool forward);
 
     // Drawing (PresetSelector_draw.cpp)

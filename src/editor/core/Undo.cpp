@@ -96,6 +96,7 @@ void AM_ViewControl_StateUndo::apply(const State& state) const {
     interface.setStateInfo(state.text);
     interface.setPresetDisplayName(state.displayName, state.extension);
     viewMan->announcePresetName();
+    viewMan->sendToObjects(0, AM_Message_PresetChanged, 0, nullptr);
     viewMan->requestInterfaceUpdate();
 }
 

@@ -99,6 +99,7 @@ BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
     browser.viewMan().undo();
     BOOST_TEST(browser.tune() == 2);
     BOOST_TEST(browser.name() == "B.v2o");
+    BOOST_TEST(browser.selected() == "B");
 
     browser.click(browser.preset(7)); // nothing there
     BOOST_TEST(browser.tune() == 2);
@@ -107,6 +108,7 @@ BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
     browser.click(browser.preset(0));
     BOOST_TEST(browser.tune() == 2);
     BOOST_TEST(browser.countUndoSteps() == steps);
+    BOOST_TEST(browser.selected() == "B");
 }
 
 BOOST_AUTO_TEST_CASE(keys_step_through_the_presets) {
@@ -311,16 +313,21 @@ BOOST_AUTO_TEST_CASE(the_bar_chooses_the_format) {
 
 BOOST_AUTO_TEST_CASE(a_module_borrows_the_browser) {
     Browser browser;
-    browser.write(browser.data / "Tunefiles/Low.tun", "[Tuning]\nnote 0=-100\nnote 1=0\n");
+    for (const char* name : {"High", "Low"})
+        browser.write(browser.data / "Tunefiles" / (std::string(name) + ".tun"), "[Tuning]\nnote 0=-100\nnote 1=0\n");
     browser.close();
     browser.open();
     browser.find("Page").setVisibleInLayers(false, ~0u, false);
     browser.click("Tuning");
     BOOST_TEST(browser.find("Page").isVisible());
     browser.tick();
-    BOOST_TEST(browser.listed("VCC Tuning") == "Low");
+    BOOST_TEST(browser.listed("VCC Tuning") == "HighLow");
     browser.click(browser.preset(0));
+    BOOST_TEST(browser.getText("VCC:MTunN") == "High");
+    browser.key(platform::KeyDown);
     BOOST_TEST(browser.getText("VCC:MTunN") == "Low");
+    browser.viewMan().undo();
+    BOOST_TEST(browser.getText("VCC:MTunN") == "High");
     browser.viewMan().undo();
     BOOST_TEST(browser.getText("VCC:MTunN") == "");
 
