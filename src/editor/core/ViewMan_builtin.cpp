@@ -6,6 +6,7 @@
 #include "editor/core/ViewControl.h"
 #include "editor/graphics/Colour.h"
 #include "foundation/Log.h"
+#include "storage/FileObject.h"
 
 #include <algorithm>
 #include <map>
@@ -72,8 +73,11 @@ void AM_ViewMan::createBuiltInColours() {
 void AM_ViewMan::showBuiltInMessagePane(std::string_view message, bool centre) {
     static constexpr float k_Width = 600, k_Height = 400;
     parseSetup(k_MessagePane, false);
-    const std::string help = *k_SupportAddress ? AM_STD::formatText("Please contact our support: %s", k_SupportAddress)
-                                               : "Please contact our support.";
+    const std::string missingFolder = getMissingDataFolder();
+    const std::string help = !missingFolder.empty() ? "Missing folder: " + missingFolder
+                             : *k_SupportAddress
+                                 ? AM_STD::formatText("Please contact our support: %s", k_SupportAddress)
+                                 : "Please contact our support.";
     const std::pair<const char*, std::string> texts[] = {
         {"Message", message.empty() ? "unspecified error" : std::string(message)},
         {"Message2", help},

@@ -18,7 +18,9 @@ static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes
 static constexpr const char k_Placeholder[] = "*placeholder*";
 
 static bool readFile(const std::string& path, std::string& content) {
-    return AM_File(fromDiskPath(path)).readContent(content, k_MaxScriptSize) == 0;
+    // Of a missing one the editor itself tells: a box would cover that.
+    return platform::getFileKind(path) == platform::FileKind::File &&
+           AM_File(fromDiskPath(path)).readContent(content, k_MaxScriptSize) == 0;
 }
 
 // --- The list of scripts

@@ -1,6 +1,7 @@
 #include "editor/graphics/TextEngine.h"
 
 #include "foundation/Log.h"
+#include "platform/Folders.h"
 
 #include FT_OUTLINE_H
 
@@ -9,6 +10,7 @@
 #include <agg_path_storage.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 static std::string& defaultFont() {
@@ -182,6 +184,29 @@ TextEngine::~TextEngine() {
         FT_Done_FreeType(library);
 }
 
+/// Any font with letters, for who has no data folder: he must be able to read that. Empty when there is none.
+static const std::string& findSystemFont(FT_Library library) {
+    static const std::string found = [&]() -> std::string {
+        using namespace std::filesystem;
+        for (const std::string& folder : platform::getFontFolders()) {
+            std::error_code error;
+            recursive_directory_iterator entry(folder, directory_options::skip_permission_denied, error);
+            for (; !error && entry != recursive_directory_iterator(); entry.increment(error)) {
+                const std::string path = entry->path().string();
+                FT_Face face;
+                if (!path.ends_with(".ttf") || FT_New_Face(library, path.c_str(), 0, &face) != 0)
+                    continue;
+                const bool hasLetters = FT_IS_SCALABLE(face) && FT_Get_Char_Index(face, 'a') != 0;
+                FT_Done_Face(face);
+                if (hasLetters)
+                    return path;
+            }
+        }
+        return {};
+    }();
+    return found;
+}
+
 void TextEngine::setFontFolder(std::string_view path) {
     defaultFont() = std::string(path) + "Vera.ttf";
 }
@@ -208,5 +233,9 @@ SizedFont* TextEngine::findFont(const TextStyle& style) {
     SizedFont& font = open(substitute);
     if (!std::exchange(usesDefault, true))
         AM_STD::debugLog("using VERA!");
-    return font.isUsable() ? &font : nullptr;
+    if (font.isUsable())
+        return &font;
+    substitute.font = findSystemFont(library);
+    SizedFont& systemFont = open(substitute);
+    return systemFont.isUsable() ? &systemFont : nullptr;
 }
