@@ -155,7 +155,7 @@ void AM_View_PresetManager::choose(PresetFolder& folder) {
 bool AM_View_PresetManager::mouseDown(AM_Point point, int modifiers) {
     thumbDragging = false;
     const bool isMenu = modifiers & platform::ModifierSecondary;
-    if (point.x >= bounds.x + getRowWidth())
+    if (point.x >= bounds.x + getRowWidth(unitsPerStep > 0))
         return isMenu ? showFolderMenu(point, nullptr) : grabThumb(point);
     PresetFolder* const folder = folderAtPoint(point);
     if (!folder)
@@ -296,7 +296,7 @@ void AM_View_PresetManager::draw(AM_Context& context) {
     context.pushClip();
     const bool scrolls = numFitting > 0 && numFitting < numRows;
     context.clipTo({bounds.x, bounds.y, scrolls ? bounds.width - k_ScrollBarWidth : bounds.width, bounds.height});
-    AM_Rect rect{bounds.x, bounds.y + labelOffset, getRowWidth(), k_RowHeight};
+    AM_Rect rect{bounds.x, bounds.y + labelOffset, getRowWidth(scrolls), k_RowHeight};
     int row = 0;
     for (const PresetFolder* folder = root; folder && row < scrollPosition + numFitting;
          folder = getNextShown(*folder), ++row)
@@ -306,17 +306,13 @@ void AM_View_PresetManager::draw(AM_Context& context) {
         }
     context.popClip();
     if (scrolls)
-        paintScrollBar(context, {bounds.x + getRowWidth() + 2.5f, bounds.y + 2.5f, 11, bounds.height - 5}, false,
+        paintScrollBar(context, {bounds.x + getRowWidth(true) + 2.5f, bounds.y + 2.5f, 11, bounds.height - 5}, false,
                        numFitting, numRows);
 }
 
 void AM_View_PresetManager::drawRow(AM_Context& context, const PresetFolder& folder, const AM_Rect& row) const {
     const bool isCurrent = &folder == getCurrentFolder();
-    const AM_Colour* const back = isCurrent ? getColour(Colour_HiliteBack) : nullptr;
-    if (back) {
-        context.setPaintColour(back);
-        context.fillRect({row.x, row.y + 3, row.width, 15});
-    }
+    paintHighlight(context, row, isCurrent ? getColour(Colour_HiliteBack) : nullptr);
     const AM_Colour* const hilite = isCurrent ? getColour(Colour_HiliteText) : nullptr;
     context.setColour(0x000000FFu);
     context.setPaintColour(hilite ? hilite : getColour(Colour_Text));

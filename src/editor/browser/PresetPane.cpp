@@ -49,14 +49,21 @@ int PresetPane::getNumFittingRows() const {
     return bounds.height > 0 ? static_cast<int>(std::min(bounds.height / k_RowHeight, k_Most)) : 0;
 }
 
-float PresetPane::getRowWidth() const {
-    return std::trunc(bounds.width) - k_ScrollBarWidth;
+float PresetPane::getRowWidth(bool scrolls) const {
+    return std::trunc(bounds.width) - (scrolls ? k_ScrollBarWidth : 0);
 }
 
 void PresetPane::paintBackground(AM_Context& context) {
     paintGraphic(*this, context, 0, 1);
     fillWithColour(*this, context, Colour_Background, bounds);
     context.setFontSize(labelSize);
+}
+
+void PresetPane::paintHighlight(AM_Context& context, const AM_Rect& row, const AM_Colour* colour) const {
+    if (!colour)
+        return;
+    context.setPaintColour(colour);
+    context.fillRoundRect({row.x, row.y + 3, row.width, 15}, 3);
 }
 
 void PresetPane::paintLabel(AM_Context& context, std::string_view text, const AM_Rect& row, float indent) const {
@@ -66,7 +73,7 @@ void PresetPane::paintLabel(AM_Context& context, std::string_view text, const AM
 
 // --- The scroll bar
 
-static constexpr float k_MinThumb = 8; // units: it can still be grabbed
+static constexpr float k_ThumbWidth = 6, k_MinThumb = 8; // units: it can still be grabbed
 
 void PresetPane::removeScrollBar() {
     trackRect = thumbRect = {};
@@ -76,10 +83,6 @@ void PresetPane::removeScrollBar() {
 void PresetPane::paintScrollBar(AM_Context& context, const AM_Rect& track, bool horizontal, int numFitting,
                                 int numRows) {
     trackRect = track;
-    if (const AM_Colour* const border = getColour(Colour_ScrollBorder))
-        context.setPaintColour(border);
-    context.drawRect(track, 1);
-
     const float length = (horizontal ? track.width : track.height) - 1;
     const float thumb =
         std::max(length * static_cast<float>(numFitting) / static_cast<float>(numRows), std::min(k_MinThumb, length));
@@ -87,7 +90,13 @@ void PresetPane::paintScrollBar(AM_Context& context, const AM_Rect& track, bool 
     const float position = static_cast<float>(scrollPosition) * unitsPerStep;
     thumbRect = horizontal ? AM_Rect{track.x + 0.5f + position, track.y + 0.5f, thumb, track.height - 1}
                            : AM_Rect{track.x + 0.5f, track.y + 0.5f + position, track.width - 1, thumb};
-    fillWithColour(*this, context, Colour_ScrollBar, thumbRect);
+    if (const AM_Colour* const colour = getColour(Colour_ScrollBar))
+        context.setPaintColour(colour);
+    const float across = k_ThumbWidth / 2, middleX = thumbRect.x + thumbRect.width / 2,
+                middleY = thumbRect.y + thumbRect.height / 2;
+    context.fillRoundRect(horizontal ? AM_Rect{thumbRect.x, middleY - across, thumbRect.width, k_ThumbWidth}
+                                     : AM_Rect{middleX - across, thumbRect.y, k_ThumbWidth, thumbRect.height},
+                          across);
 }
 
 bool PresetPane::grabThumb(AM_Point point) {

@@ -30,7 +30,8 @@ protected:
                std::span<const char* const> graphicSlots);
 
     int getNumFittingRows() const;
-    float getRowWidth() const; // beside the scroll bar
+    float getRowWidth(bool scrolls) const; // beside the scroll bar, if there is one
+    void paintHighlight(AM_Context& context, const AM_Rect& row, const AM_Colour* colour) const;
     void paintBackground(AM_Context& context);
     void paintLabel(AM_Context& context, std::string_view text, const AM_Rect& row, float indent) const;
 

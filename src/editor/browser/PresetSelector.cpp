@@ -121,7 +121,7 @@ PresetListItem* AM_View_PresetSelector::itemAtPoint(AM_Point point) const {
     const int row = static_cast<int>((point.y - bounds.y) / k_RowHeight);
     if (!isGrid) {
         const bool scrolls = getNumFittingRows() < countItems();
-        return scrolls && point.x >= bounds.x + getRowWidth() ? nullptr : getItem(scrollPosition + row);
+        return scrolls && point.x >= bounds.x + getRowWidth(true) ? nullptr : getItem(scrollPosition + row);
     }
     const int rows = getRowsPerColumn();
     const float column = (point.x - bounds.x) * static_cast<float>(getNumColumns()) / bounds.width;

@@ -29,14 +29,15 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
 void AM_View_PresetSelector::drawList(AM_Context& context) {
     const int numItems = countItems(), numFitting = getNumFittingRows();
     scrollPosition = std::min(scrollPosition, std::max(numItems - numFitting, 0));
-    AM_Rect cell{bounds.x, bounds.y + labelOffset, getRowWidth(), k_RowHeight};
+    const bool scrolls = numFitting > 0 && numFitting < numItems;
+    AM_Rect cell{bounds.x, bounds.y + labelOffset, getRowWidth(scrolls), k_RowHeight};
     const float end = bounds.y + bounds.height - k_RowHeight / 2; // half a row more is still readable
     for (const PresetListItem* item = getItem(scrollPosition); item && cell.y < end; item = item->getNext(showsJunk)) {
         drawCell(context, *item, cell);
         cell.y += k_RowHeight;
     }
-    if (numFitting > 0 && numFitting < numItems)
-        paintScrollBar(context, {bounds.x + getRowWidth() + 2.5f, bounds.y + 2.5f, 11, bounds.height - 5}, false,
+    if (scrolls)
+        paintScrollBar(context, {bounds.x + getRowWidth(true) + 2.5f, bounds.y + 2.5f, 11, bounds.height - 5}, false,
                        numFitting, numItems);
 }
 
@@ -67,10 +68,7 @@ void AM_View_PresetSelector::drawCell(AM_Context& context, const PresetListItem&
         text = ofMark(Mark_Text);
     if (!back)
         back = ofMark(Mark_Back);
-    if (back) {
-        context.setPaintColour(back);
-        context.fillRect({cell.x, cell.y + 3, cell.width, 14});
-    }
+    paintHighlight(context, cell, back);
     context.setColour(0x000000FFu);
     context.setPaintColour(text ? text : getColour(Colour_Text));
     paintLabel(context, getLabel(item), cell, 16);

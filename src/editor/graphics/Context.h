@@ -129,6 +129,8 @@ public:
     void fillRect(const AM_Rect& rect); // whole pixels
     void drawRect(const AM_Rect& rect, float lineWidth);
     void frameRect(const AM_Rect& rect); // one pixel wide
+    void fillRoundRect(const AM_Rect& rect, float radius);
+    void drawRoundRect(const AM_Rect& rect, float radius, float lineWidth);
     void drawLine(AM_Vec2 from, AM_Vec2 to, float lineWidth);
     /// Degrees from straight up, clockwise. A full circle without an inner radius is a disc of whole pixels.
     void fillArc(AM_Vec2 centre, float innerRadius, float outerRadius, float startAngle, float endAngle);

@@ -8,6 +8,7 @@
 #include <agg_ellipse_bresenham.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -227,6 +228,35 @@ void AM_Context::drawRect(const AM_Rect& rect, float lineWidth) {
     const auto [left, top, right, bottom] = rect.getCorners();
     const AM_Vec2 corners[] = {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
     drawPolyline(corners, 4, lineWidth, true);
+}
+
+static constexpr int k_CornerSteps = 6;
+using RoundRect = std::array<AM_Vec2, 4 * (k_CornerSteps + 1)>;
+
+static RoundRect getRoundRect(const AM_Rect& rect, float radius) {
+    const float r = std::max(std::min({radius, rect.width / 2, rect.height / 2}), 0.f);
+    const float left = rect.x + r, top = rect.y + r, right = rect.x + rect.width - r, bottom = rect.y + rect.height - r;
+    RoundRect points;
+    for (int i = 0; i <= k_CornerSteps; ++i) {
+        const float angle = static_cast<float>(i) * (std::numbers::pi_v<float> / 2) / k_CornerSteps;
+        const float u = r * std::sin(angle), v = r * std::cos(angle);
+        AM_Vec2* const point = &points[i];
+        point[0] = {left - v, top - u};
+        point[k_CornerSteps + 1] = {right + u, top - v};
+        point[2 * (k_CornerSteps + 1)] = {right + v, bottom + u};
+        point[3 * (k_CornerSteps + 1)] = {left - u, bottom + v};
+    }
+    return points;
+}
+
+void AM_Context::fillRoundRect(const AM_Rect& rect, float radius) {
+    const RoundRect points = getRoundRect(rect, radius);
+    fillPolygon(points.data(), static_cast<int>(points.size()));
+}
+
+void AM_Context::drawRoundRect(const AM_Rect& rect, float radius, float lineWidth) {
+    const RoundRect points = getRoundRect(rect, radius);
+    drawPolyline(points.data(), static_cast<int>(points.size()), lineWidth, true);
 }
 
 void AM_Context::drawCircle(AM_Vec2 centre, float radius, float lineWidth) {

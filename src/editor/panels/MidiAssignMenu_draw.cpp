@@ -105,8 +105,10 @@ void AM_View_MidiAssignMenu::draw(AM_Context& context) {
     static constexpr const char* k_Titles[] = {"Parameter", "Channel", "Controller", "Mode", "Type"};
     for (int column = 0; column < static_cast<int>(std::size(k_Titles)); ++column)
         paintCellText(context, k_Titles[column], getCell(static_cast<Column>(column), 1),
-                      column == ParameterColumn ? static_cast<int>(AM_Text_Left) : alignment, true, fontSize,
-                      headerColour);
+                      column == ParameterColumn                               ? static_cast<int>(AM_Text_Left)
+                      : column == ChannelColumn || column == ControllerColumn ? static_cast<int>(AM_Text_Centre)
+                                                                              : alignment,
+                      true, headerColour);
     context.setFontSize(fontSize);
 
     const std::vector<AM_MidiAssign> assigns = getAssigns();
@@ -129,17 +131,15 @@ void AM_View_MidiAssignMenu::draw(AM_Context& context) {
     const float shown = numRows > 0 ? static_cast<float>(getNumRows()) / static_cast<float>(numRows) : 1;
     scrollBar.place({bounds.x + columnX[ScrollColumn], bounds.y + headerOffsetY, widths[ScrollColumn], listHeight},
                     shown);
-    scrollBar.paint(context,
-                    {active.frame, getColour(Colour_ScrollTrack), getColour(Colour_ScrollHandle),
-                     getGraphic(Graphic_ScrollUp), getGraphic(Graphic_ScrollDown)},
-                    getScrollBarPosition());
+    const AM_Colour* const handle = getColour(Colour_ScrollHandle);
+    scrollBar.paint(context, handle ? handle : getColourOr(*this, Colour_Border, "black"), getScrollBarPosition());
 
-    drawText(context, "Add", getButton(false), AM_Text_Centre, addingRow ? inactive : active);
+    const AM_Colour* const raised = getViewMan()->findColour("raised");
+    const CellColours button{nullptr, active.text, raised ? raised : active.background};
+    const CellColours asleep{nullptr, headerColour, getColour(Colour_ToolbarInactive)};
+    drawText(context, "Add", getButton(false), AM_Text_Centre, addingRow ? asleep : button);
     const bool canDeleteAll = deleteAllPane && !deleteAllPane->isVisible() && count > 0;
-    const AM_Colour* const toolbar = getColour(Colour_ToolbarInactive);
-    drawText(context, "Delete All", getButton(true), AM_Text_Centre,
-             canDeleteAll ? active
-                          : CellColours{inactive.frame, inactive.text, toolbar ? toolbar : inactive.background});
+    drawText(context, "Delete All", getButton(true), AM_Text_Centre, canDeleteAll ? button : asleep);
 }
 
 void AM_View_MidiAssignMenu::drawRow(AM_Context& context, const AM_MidiAssign& assign, bool isNew, float y,
@@ -155,8 +155,9 @@ void AM_View_MidiAssignMenu::drawRow(AM_Context& context, const AM_MidiAssign& a
     drawText(context, std::to_string(assign.controller), getCell(ControllerColumn, y), AM_Text_Centre, colours);
     drawText(context, MidiAssignMap::getModeNames()[assign.mode], getCell(ModeColumn, y), alignment, colours);
     drawText(context, MidiAssignMap::getTypeNames()[assign.type], getCell(TypeColumn, y), alignment, colours);
+    for (const Column column : {ParameterColumn, ModeColumn, TypeColumn})
+        paintMenuArrow(context, getCell(column, y), getGraphic(Graphic_ScrollDown));
     const AM_Rect box = getCell(DeleteColumn, y);
-    paintCell(context, box, {colours.frame, nullptr, nullptr});
     if (AM_Graphic* const cross = getGraphic(Graphic_Delete))
         cross->drawDefault(context, {box.x + 0.5f, box.y + 0.5f, box.width - 1, box.height - 1}, 1);
 }
@@ -175,5 +176,5 @@ void AM_View_MidiAssignMenu::drawText(AM_Context& context, std::string_view text
                                       int textAlignment, const CellColours& colours) const {
     paintCell(context, cell, colours);
     paintCellText(context, text, {cell.x, cell.y + verticalOffset, cell.width, fontSize * 1.1f}, textAlignment,
-                  verticalAlignment, fontSize, colours.text);
+                  verticalAlignment, colours.text);
 }

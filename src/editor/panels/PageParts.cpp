@@ -23,6 +23,9 @@ const AM_Colour* getColourOr(const AM_ViewControl& control, int slot, const char
 
 // --- Cells
 
+static constexpr float k_CellRadius = 3.5f, k_TextDistance = 7, k_ArrowSize = 8, k_ArrowDistance = 9, k_ArrowDrop = 2;
+static constexpr float k_ScrollHandleWidth = 6;
+
 static AM_Rect inset(const AM_Rect& rect, float distance) {
     return {rect.x + distance, rect.y + distance, rect.width - 2 * distance, rect.height - 2 * distance};
 }
@@ -30,19 +33,27 @@ static AM_Rect inset(const AM_Rect& rect, float distance) {
 void paintCell(AM_Context& context, const AM_Rect& cell, const CellColours& colours) {
     if (colours.background) {
         context.setPaintColour(colours.background);
-        context.fillRect(inset(cell, 1));
+        context.fillRoundRect(inset(cell, 0.5f), k_CellRadius);
     }
     if (colours.frame) {
         context.setPaintColour(colours.frame);
-        context.drawRect(inset(cell, 0.5f), 1);
+        context.drawRoundRect(inset(cell, 0.5f), k_CellRadius, 1);
     }
 }
 
+void paintMenuArrow(AM_Context& context, const AM_Rect& cell, AM_Graphic* arrow) {
+    if (arrow)
+        arrow->drawDefault(context,
+                           {cell.x + cell.width - k_ArrowDistance - k_ArrowSize / 2,
+                            cell.y + (cell.height - k_ArrowSize) / 2 + k_ArrowDrop, k_ArrowSize, k_ArrowSize},
+                           1);
+}
+
 void paintCellText(AM_Context& context, std::string_view text, AM_Rect box, int alignment, bool centredVertically,
-                   float fontSize, const AM_Colour* colour) {
+                   const AM_Colour* colour) {
     if (alignment == AM_Text_Left) {
-        box.x += fontSize * 0.5f;
-        box.width -= fontSize * 0.5f;
+        box.x += k_TextDistance;
+        box.width -= k_TextDistance;
     }
     context.setPaintColour(colour);
     context.renderText(text, box, alignment, centredVertically);
@@ -52,6 +63,7 @@ void paintCellText(AM_Context& context, std::string_view text, AM_Rect box, int 
 
 void TableScrollBar::place(const AM_Rect& newBounds, float shown) {
     bounds = newBounds;
+    isNeeded = shown < 1;
     const float area = std::max(getHandleArea().height, 0.f);
     handleHeight = std::min(std::max(area * std::clamp(shown, 0.f, 1.f), 2 * bounds.width), area);
 }
@@ -69,25 +81,13 @@ float TableScrollBar::getHandleTop(float position) const {
     return area.y + position * (area.height - handleHeight);
 }
 
-void TableScrollBar::paint(AM_Context& context, const Look& look, float position) const {
-    const float end = bounds.y + bounds.height - bounds.width;
-    for (const auto& [top, graphic] : {std::pair{bounds.y, look.up}, std::pair{end, look.down}}) {
-        const AM_Rect box{bounds.x, top, bounds.width, bounds.width};
-        paintCell(context, box, {look.frame, nullptr, nullptr});
-        if (graphic)
-            graphic->drawDefault(context, inset(box, 0.5f), 1);
-    }
-    const AM_Rect track = inset(getTrack(), 1);
-    if (look.track) {
-        context.setPaintColour(look.track);
-        context.fillRect(track);
-    }
-    context.setPaintColour(look.frame);
-    context.drawRect(track, 1);
-
-    const AM_Rect area = getHandleArea();
-    context.setPaintColour(look.handle ? look.handle : look.frame);
-    context.fillRect(inset({area.x, getHandleTop(position), area.width, handleHeight}, 0.5f));
+void TableScrollBar::paint(AM_Context& context, const AM_Colour* colour, float position) const {
+    if (!isNeeded)
+        return;
+    const float width = std::min(k_ScrollHandleWidth, bounds.width);
+    context.setPaintColour(colour);
+    context.fillRoundRect({bounds.x + (bounds.width - width) / 2, getHandleTop(position), width, handleHeight},
+                          width / 2);
 }
 
 TableScrollBar::Part TableScrollBar::findPart(AM_Point point, float position) const {

@@ -25,27 +25,23 @@ struct CellColours {
     const AM_Colour* background;
 };
 
-/// A box with a frame of one unit.
+/// A box with a frame of one unit and round corners.
 void paintCell(AM_Context& context, const AM_Rect& cell, const CellColours& colours);
-/// A text in the colour of the cell; at the left it keeps half a letter's distance from the edge.
+/// What says that a press on the cell opens a menu.
+void paintMenuArrow(AM_Context& context, const AM_Rect& cell, AM_Graphic* arrow);
+/// A text in the colour of the cell; at the left it keeps a distance from the edge.
 void paintCellText(AM_Context& context, std::string_view text, AM_Rect box, int alignment, bool centredVertically,
-                   float fontSize, const AM_Colour* colour);
+                   const AM_Colour* colour);
 
-/// A scroll bar with a box for single steps at each end. `position` is the place of what shows, 0 to 1.
+/// A scroll bar with a place for single steps at each end. Only its handle shows, and only when something is hidden.
+/// `position` is the place of what shows, 0 to 1.
 class TableScrollBar {
 public:
-    struct Look {
-        const AM_Colour* frame;
-        const AM_Colour* track;
-        const AM_Colour* handle; // null: the frame's
-        AM_Graphic* up;
-        AM_Graphic* down;
-    };
     enum Part { Up, Down, Handle, Track };
 
     /// `shown` is the part of everything that shows.
     void place(const AM_Rect& newBounds, float shown);
-    void paint(AM_Context& context, const Look& look, float position) const;
+    void paint(AM_Context& context, const AM_Colour* colour, float position) const;
 
     float getWay() const { return getHandleArea().height - handleHeight; } // of the handle
     Part findPart(AM_Point point, float position) const;
@@ -61,5 +57,6 @@ private:
 
     AM_Rect bounds;
     float handleHeight = 0;
+    bool isNeeded = false;
     float grabOffset = 0; // from the handle's top to the pointer
 };

@@ -120,20 +120,19 @@ void AM_View_PreferencesMenu::draw(AM_Context& context) {
     scrollBar.place(
         {bounds.x + scrollbarOffsetX + headerWidth + 2 * getPadding(), bounds.y, scrollbarWidth, bounds.height},
         content > 0 ? pane.height / content : 1);
-    scrollBar.paint(context,
-                    {getColourOr(*this, Colour_Border, "black"), getColour(Colour_ScrollTrack),
-                     getColour(Colour_ScrollHandle), getGraphic(Graphic_ScrollUp), getGraphic(Graphic_ScrollDown)},
-                    getScrollBarPosition());
+    const AM_Colour* const handle = getColour(Colour_ScrollHandle);
+    scrollBar.paint(context, handle ? handle : getColourOr(*this, Colour_Border, "black"), getScrollBarPosition());
 }
 
 void AM_View_PreferencesMenu::drawHeader(AM_Context& context, Group& group, float y) {
     const AM_Rect cell{bounds.x + getPadding(), y, headerWidth, headerHeight};
     const AM_Colour* const text = getColourOr(*this, Colour_HeaderText, "black");
-    paintCell(context, cell,
-              {getColourOr(*this, Colour_Border, "black"), text, getColourOr(*this, Colour_Header, "white")});
+    const AM_Colour* const back = getColourOr(*this, Colour_Header, "white");
+    const bool isSeen = back && back->getValue().alpha > 0; // a skin can have titles of its own instead
+    paintCell(context, cell, {isSeen ? getColourOr(*this, Colour_Border, "black") : nullptr, text, back});
     context.setFontSize(headerFontSize);
     const AM_Rect box{cell.x, cell.y + static_cast<float>(headerTextVOffset), cell.width, cell.height};
-    paintCellText(context, group.name, box, headerTextAlignment, true, headerFontSize, text);
+    paintCellText(context, group.name, box, headerTextAlignment, true, text);
     context.setFontSize(fontSize);
     if (underscoreLength > 0) {
         const float x = box.x + (headerTextAlignment == AM_Text_Left ? headerFontSize * 0.5f : 0);
@@ -158,7 +157,7 @@ void AM_View_PreferencesMenu::drawEntry(AM_Context& context, AM_PreferenceRecord
     }
     const bool isMarked = hasHint && preference.key == k_BaseLatency;
     paintCellText(context, (isMarked ? "* " : "") + getDisplayName(preference),
-                  {name.x, y + verticalOffset, name.width, textHeight}, nameTextAlignment, true, fontSize,
+                  {name.x, y + verticalOffset, name.width, textHeight}, nameTextAlignment, true,
                   getColourOr(*this, Colour_PropertyName, "white"));
 
     const AM_Rect cell{name.x + propertyNameWidth + gapXColumn, y, valueWidth, getRowHeight()};
@@ -168,8 +167,8 @@ void AM_View_PreferencesMenu::drawEntry(AM_Context& context, AM_PreferenceRecord
     const bool isKnown = std::find(choices.begin(), choices.end(), preference.value) != choices.end();
     paintCell(context, cell, colours);
     paintCellText(context, isKnown ? getValueName(preference.key, preference.value) : "-select-",
-                  {cell.x, y + verticalOffset, cell.width, textHeight}, valueTextAlignment, true, fontSize,
-                  colours.text);
+                  {cell.x, y + verticalOffset, cell.width, textHeight}, valueTextAlignment, true, colours.text);
+    paintMenuArrow(context, cell, getGraphic(Graphic_ScrollDown));
     const AM_Rect box = AM_Rect{cell.x - 1, cell.y - 1, cell.width + 2, cell.height + 2}.intersection(getPane());
     if (!box.isEmpty())
         valueBoxes.push_back({box, &preference});
