@@ -37,6 +37,12 @@ BOOST_AUTO_TEST_CASE(whole_numbers_come_back_from_hosts) {
         }
 }
 
+EVERY_WRAPPER(a_scan_leaves_nothing_behind) {
+    const long before = count();
+    BOOST_TEST(PluginHost::load(plugin)->getNumParameters() > 0);
+    BOOST_TEST(count() == before);
+}
+
 EVERY_WRAPPER(a_note_sounds_and_ends) {
     for (const int block : {64, 100, 512}) {
         const auto host = PluginHost::load(plugin, {.blockSize = block});

@@ -185,26 +185,23 @@ TextEngine::~TextEngine() {
 }
 
 /// Any font with letters, for who has no data folder: he must be able to read that. Empty when there is none.
-static const std::string& findSystemFont(FT_Library library) {
-    static const std::string found = [&]() -> std::string {
-        using namespace std::filesystem;
-        for (const std::string& folder : platform::getFontFolders()) {
-            std::error_code error;
-            recursive_directory_iterator entry(folder, directory_options::skip_permission_denied, error);
-            for (; !error && entry != recursive_directory_iterator(); entry.increment(error)) {
-                const std::string path = entry->path().string();
-                FT_Face face;
-                if (!path.ends_with(".ttf") || FT_New_Face(library, path.c_str(), 0, &face) != 0)
-                    continue;
-                const bool hasLetters = FT_IS_SCALABLE(face) && FT_Get_Char_Index(face, 'a') != 0;
-                FT_Done_Face(face);
-                if (hasLetters)
-                    return path;
-            }
+static std::string findSystemFont(FT_Library library) {
+    using namespace std::filesystem;
+    for (const std::string& folder : platform::getFontFolders()) {
+        std::error_code error;
+        recursive_directory_iterator entry(folder, directory_options::skip_permission_denied, error);
+        for (; !error && entry != recursive_directory_iterator(); entry.increment(error)) {
+            const std::string path = entry->path().string();
+            FT_Face face;
+            if (!path.ends_with(".ttf") || FT_New_Face(library, path.c_str(), 0, &face) != 0)
+                continue;
+            const bool hasLetters = FT_IS_SCALABLE(face) && FT_Get_Char_Index(face, 'a') != 0;
+            FT_Done_Face(face);
+            if (hasLetters)
+                return path;
         }
-        return {};
-    }();
-    return found;
+    }
+    return {};
 }
 
 void TextEngine::setFontFolder(std::string_view path) {
@@ -235,7 +232,9 @@ SizedFont* TextEngine::findFont(const TextStyle& style) {
         AM_STD::debugLog("using VERA!");
     if (font.isUsable())
         return &font;
-    substitute.font = findSystemFont(library);
-    SizedFont& systemFont = open(substitute);
-    return systemFont.isUsable() ? &systemFont : nullptr;
+    if (!systemFont)
+        systemFont = findSystemFont(library);
+    substitute.font = *systemFont;
+    SizedFont& other = open(substitute);
+    return other.isUsable() ? &other : nullptr;
 }

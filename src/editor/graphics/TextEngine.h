@@ -9,6 +9,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -16,9 +17,9 @@
 
 /// How letters look.
 struct TextStyle {
-    std::string font; // path of its file
+    std::string font;  // path of its file
     int pixelSize = 0; // at which the font is loaded
-    float weight = 0; // how many pixels wider strokes become
+    float weight = 0;  // how many pixels wider strokes become
     bool smooth = false;
 
     bool operator==(const TextStyle&) const = default;
@@ -72,7 +73,7 @@ public:
     TextEngine(const TextEngine&) = delete;
     TextEngine& operator=(const TextEngine&) = delete;
 
-    /// The font, or the one in the fonts folder, or null.
+    /// The font, or the one in the fonts folder, or one of the system's, or null.
     SizedFont* findFont(const TextStyle& style);
 
     static void setFontFolder(std::string_view path);
@@ -85,4 +86,5 @@ private:
     FT_Library library = nullptr;
     std::vector<std::unique_ptr<SizedFont>> fonts; // the last used one first
     bool usesDefault = false;
+    std::optional<std::string> systemFont; // once it was looked for; empty when there is none
 };

@@ -1,5 +1,5 @@
 #include "editor/graphics/Context.h"
-#include "support/CapturedLog.h"
+#include "support/Sandbox.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -137,12 +137,13 @@ BOOST_FIXTURE_TEST_CASE(fonts, Paper) {
     BOOST_TEST(getTextWidth("Bold") != normal);
     setFont("/no/such/font.ttf");
     BOOST_TEST(getTextWidth("Bold") == normal);
-    CapturedLog log;
+
+    // Without the fonts folder, any font of the system or the user is better than none.
+    const Sandbox sandbox;
+    std::filesystem::create_directory(sandbox.path / "share/fonts");
+    std::filesystem::copy(fontFolder + "Vera.ttf", sandbox.path / "share/fonts");
     setFontFolder("/nowhere/");
-    renderText("Bold", {0, 0, 200, 30}, 0, false);
-    BOOST_TEST(getTextWidth("Bold") == 0);
-    BOOST_TEST(log.take().find("No load font, arrrgh!") != std::string::npos);
-    BOOST_TEST(getInk().right == 0);
+    BOOST_TEST(getTextWidth("Bold") > 20);
 }
 
 BOOST_AUTO_TEST_SUITE_END()
