@@ -25,6 +25,10 @@ void note_scheduler::setSustain(int value) {
     sustain = value ? Sustain::down : Sustain::released;
 }
 
+bool note_scheduler::isAnyKeyHeld() const {
+    return std::any_of(heldCount.begin(), heldCount.end(), [](int count) { return count > 0; });
+}
+
 bool note_scheduler::hasPendingNoteOff(int key) const {
     return std::any_of(events.begin(), events.end(),
                        [&](const Event& event) { return event.key == key && event.velocity == 0; });

@@ -37,6 +37,7 @@ public:
     bool isSustaining() const { return sustain == Sustain::down; }
     /// How often a key is down, as far as its events have been handed out.
     int getHeldCount(int key) const { return heldCount[key & 127]; }
+    bool isAnyKeyHeld() const;
     /// True while a note-off of the key has arrived and is still to be handed out.
     bool hasPendingNoteOff(int key) const;
 

@@ -231,8 +231,8 @@ bool AM_VoiceCircuitMin::continuesEnvelopes(const AM_VoiceRecord& voice) const {
 }
 
 /// The pitch of a key, which becomes the key that is played.
-float AM_VoiceCircuitMin::getPitch(int& key) const {
-    key += values.transpose;
+float AM_VoiceCircuitMin::getPitch(int& key, int transpose) const {
+    key += transpose;
     float pitch = static_cast<float>(key);
     if (values.tuningMode == 1) {
         key = std::clamp(key, 0, 127);

@@ -156,7 +156,7 @@ private:
     void startVoice(AM_VoiceRecord& voice, int key, float pitch, float pitch2, float velocity);
     void startGlide(AM_VoiceRecord& voice, bool glides, float reference);
     bool continuesEnvelopes(const AM_VoiceRecord& voice) const;
-    float getPitch(int& key) const;
+    float getPitch(int& key, int transpose) const;
     float getDrift(int voice) const;
     void releaseHangingNotes(Call& call, int voice);
     void checkHangingNotes();

@@ -66,6 +66,7 @@ void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, 
         if (arp.noteCount == 0) {
             phase = 1;
             arp.cycle = -1;
+            arp.position = -1;
             arp.step = 0;
             call.endedGate = 0;
             restart = true;
@@ -176,7 +177,9 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
 int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int event) {
     AM_VoiceRecord& voice = voices[index];
     const bool tied = call.endedGate >= tieGate;
-    const float pitch = voice.nextNoteKey1 + getDrift(index);
+    constexpr int usualTranspose = -12; // songs rely on it: "Transpose" has no effect here
+    int key = voice.nextNoteKey1;
+    const float pitch = getPitch(key, usualTranspose) + getDrift(index);
     const float velocity = voice.nextVelocity / 127.0f;
 
     if (voice.nextVelocity <= 0) {
@@ -191,7 +194,7 @@ int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int event) {
         return event + call.count + 31;
     }
     const bool sounded = noteHasSounded;
-    startVoice(voice, voice.nextNoteKey1, pitch, pitch, velocity);
+    startVoice(voice, key, pitch, pitch, velocity);
     alternate = -alternate;
     voice.alternate = alternate;
     startGlide(voice, sounded && (tied || values.arpGlide == 0), call.glideReference);

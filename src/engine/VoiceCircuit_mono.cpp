@@ -68,6 +68,8 @@ void AM_VoiceCircuitMin::processMono(Call& call) {
             if (note.velocity > 0) {
                 voices[i].stackIndex = i;
                 voices[i].nextVelocity = note.velocity;
+            } else if (!noteScheduler.isAnyKeyHeld()) {
+                voices[i].gate = false; // a note that follows in this call starts anew
             }
             voices[i].chunksTillNextEvent = note.time / k_FramesPerChunk;
         }
@@ -105,8 +107,8 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
         return AM_VoiceRecord::k_NoEvent;
     int key = call.lowKey;
     int key2 = call.highKey;
-    const float pitch = getPitch(key);
-    const float pitch2 = getPitch(key2);
+    const float pitch = getPitch(key, values.transpose);
+    const float pitch2 = getPitch(key2, values.transpose);
     const float velocity = voice.nextVelocity / 127.0f;
 
     if (!call.keyIsHeld) {

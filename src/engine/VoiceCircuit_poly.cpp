@@ -99,7 +99,7 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
     }
 
     int key = voice.nextNoteKey1;
-    const float pitch = getPitch(key) + getDrift(index);
+    const float pitch = getPitch(key, values.transpose) + getDrift(index);
     const float velocity = voice.nextVelocity / 127.0f;
 
     const bool wasSounding = voice.playing == AM_VoiceRecord::Sounding;

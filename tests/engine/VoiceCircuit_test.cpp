@@ -2,6 +2,7 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <cstring>
 #include <map>
 #include <random>
 
@@ -52,6 +53,9 @@ BOOST_AUTO_TEST_CASE(scripts) {
          "0:0+64 16:0+60 24:0- "},
         {"legato: one attack", "Mode=2", "+60 |4 +64 |4 -64 |4 -60 |4 +62 |", "0:1+60 48:1- 64:2+62 "},
         {"legato: the lowest key", "Mode=2 Prior=1", "+64 |4 +60 |4 -60 |4 -64 |4", "0:0+64 48:0- "},
+        {"legato: the highest key, notes without a gap", "Mode=2 Prior=2", "+60 |4 -60 +62 |4 -62@20 +62@40 |4",
+         "0:0+60 16:0+62 34:0+62 "},
+        {"mono: the lowest key twice without a gap", "Mode=1 Prior=1", "+60 |4 -60 +60 |4", "0:0+60 16:0+60 "},
         {"duo", "Mode=4", "+48 |4 +67 |4 -48 |4 -67 |4", "0:0+48 48:0- "},
 
         // 1/64 at 120 beats a minute is 86 chunks; steps begin with a call
@@ -63,6 +67,9 @@ BOOST_AUTO_TEST_CASE(scripts) {
         {"arpeggio: backwards, two notes a step, the second higher", "Mode=3 ArSc=0 ArOct=0 ArLp=1 Avoc2=2 Atrp2=12",
          "+60 +64 +67 |40", "0:1+67 44:1- 88:2+76 88:3+79 132:2- 132:3- "},
         {"arpeggio: a tie goes on without an attack", "Mode=3 ArSc=0 ArOct=0 Agte1=5", "+60 +64 |40", "0:1+60 132:1- "},
+        {"arpeggio: the first note after silence begins the loop", "Mode=3 ArSc=0 ArOct=0",
+         "+60 +64 |26 -60 -64 +60 +64 |26 -60 -64 |2 +60 +64 |",
+         "0:1+60 44:1- 88:2+64 104:2- 104:3+60 148:3- 192:4+64 208:4- 216:5+60 "},
         {"arpeggio: a note joins an open step", "Mode=3 ArSc=0 Avoc1=2", "+60 |5 +64 |9",
          "0:1+60 20:2+64 44:1- 44:2- "},
     };
@@ -346,6 +353,16 @@ BOOST_AUTO_TEST_CASE(tunings) {
         engine.key(key, 100);
         engine.renderCalls(1);
         BOOST_TEST(getSource(engine, KeyFollow)[15] == (pitch + 12 - 64) / 64, "key " << key);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(an_arpeggio_is_in_tune_and_never_transposed) {
+    for (const char* setUp : {"Trsp=-12", "Trsp=0", "Trsp=-12 MTunS=1", "Trsp=0 MTunS=1"}) {
+        VoiceEngine engine(setUp);
+        auto* table = static_cast<float*>(engine.getParameterText(engine.findParameter("VCC", "MTunT")));
+        table[48] = 48.5f;
+        engine.play("Mode=3 +60 |");
+        BOOST_TEST(getSource(engine, KeyFollow)[15] == (std::strstr(setUp, "MTunS") ? 60.5f : 60) / 64 - 1, setUp);
     }
 }
 
