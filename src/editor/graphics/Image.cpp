@@ -37,6 +37,9 @@ public:
         if (setjmp(png_jmpbuf(png)))
             return false;
         png_set_user_limits(png, maxImageSide, maxImageSide);
+        // Nobody reads these, and libpng makes room for whatever length they claim.
+        static constexpr png_byte unused[] = "eXIf\0iCCP\0iTXt\0pCAL\0sCAL\0sPLT\0tEXt\0zTXt";
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, unused, sizeof unused / 5);
         png_set_read_fn(png, &file, onRead);
         png_read_info(png, info);
         return true;

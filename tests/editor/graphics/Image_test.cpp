@@ -7,6 +7,7 @@
 #include <boost/test/unit_test.hpp>
 
 #include <sstream>
+#include <sys/resource.h>
 
 BOOST_AUTO_TEST_SUITE(images)
 
@@ -20,6 +21,12 @@ std::string rowText(const Image& image, int y) {
     for (int i = 0; i < 4 * image.width; ++i)
         text << (i == 0 ? "" : i % 4 == 0 ? " | " : " ") << int{image.pixels[size_t{4} * image.width * y + i]};
     return text.str();
+}
+
+size_t getPeakMemory() { // bytes
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return static_cast<size_t>(usage.ru_maxrss) * 1024;
 }
 
 struct Files : Sandbox {
@@ -126,6 +133,21 @@ BOOST_AUTO_TEST_CASE(damaged_files_cost_one_line_of_the_log) {
     }
     BOOST_CHECK(!readPngSize(files.name("wide.png")));
     BOOST_CHECK_EQUAL(log.take(), "");
+}
+
+/// A few bytes that claim to hold two gigabytes in a chunk that no picture needs.
+BOOST_AUTO_TEST_CASE(what_nobody_reads_takes_no_memory) {
+    const Files files;
+    PngFile{.row = {200, 100, 50}}.write(files.name("good.png"));
+    const std::string good = files.read("good.png");
+    const size_t headerEnd = 33;
+    for (const std::string type : {"iTXt", "tEXt", "zTXt", "iCCP", "sPLT", "eXIf", "pCAL", "sCAL"}) {
+        files.write("bomb.png", good.substr(0, headerEnd) + "\x7F\xFF\xFF\xFE" + type + good.substr(headerEnd));
+        const size_t before = getPeakMemory();
+        BOOST_CHECK(!decodePng(files.name("bomb.png"), neutral));
+        BOOST_CHECK(!readPngSize(files.name("bomb.png")));
+        BOOST_TEST(getPeakMemory() - before < size_t{100} << 20, type);
+    }
 }
 
 BOOST_AUTO_TEST_CASE(an_image_is_shared_while_somebody_shows_it) {
