@@ -75,7 +75,6 @@ bool handleAppearanceCommand(AM_ViewMan& viewMan, const AM_MenuItem& item) {
     case Command_Antialiasing:
         viewMan.getPreferencesStorage().setPreference(k_Group, k_Antialiasing, isAntialiased(viewMan) ? "NO" : "YES", 0,
                                                       1, true);
-        viewMan.invalidate();
         return true;
     case Command_Gamma:
         viewMan.setGraphicsGamma(index);

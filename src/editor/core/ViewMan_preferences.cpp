@@ -23,6 +23,7 @@ constexpr size_t k_MaxSkins = 10;
 
 constexpr char k_DefaultSkin[] = "DefaultSkin";
 constexpr char k_Gamma[] = "Graphics Gamma";
+constexpr char k_Antialiasing[] = "Text Antialiasing";
 
 const std::vector<AM_PreferenceDescription>& getOwnPreferences() {
     static const std::vector<std::string> noYes = {"NO", "YES"};
@@ -40,7 +41,7 @@ const std::vector<AM_PreferenceDescription>& getOwnPreferences() {
         {"All", "MouseWheel Raster", "YES", 0, k_ViewType, noYes},
         {"AllViews", "DefaultUISize", "100%", 0, k_ViewType, sizes},
         {"AllViews", "KeyControl", "NO", 0, k_ViewType, noYes},
-        {"AllViews", "Text Antialiasing", "YES", 0, k_ViewType, noYes},
+        {"AllViews", k_Antialiasing, "YES", 0, k_ViewType, noYes},
         {"AudioPrefs", "NKS Auto Map", "NO", 0, k_AudioType, noYes},
         {"AudioPrefs", "NKS Colour Fit", "NO", 0, k_AudioType, noYes},
         {"AudioPrefs", "Auto Tag Features", "never", 0, k_AudioType, {"never", "on load", "if empty"}},
@@ -186,7 +187,8 @@ void AM_ViewMan::collectPreferences(std::vector<AM_PreferenceDescription>& list)
 }
 
 bool AM_ViewMan::listensToPreference(const char* key) {
-    return !std::strcmp(key, k_DefaultSkin) || !std::strcmp(key, k_Gamma) || isAudioPreference(key);
+    return !std::strcmp(key, k_DefaultSkin) || !std::strcmp(key, k_Gamma) || !std::strcmp(key, k_Antialiasing) ||
+           isAudioPreference(key);
 }
 
 /// What the user sees when nothing was chosen yet.
@@ -236,6 +238,13 @@ void AM_ViewMan::unregisterViewsPreferenceListeners() {
         }
 }
 
+/// Also what controls keep in images of their own.
+static void redrawAll(AM_ViewControl& control) {
+    control.redraw();
+    for (AM_ViewControl* child = control.getFirstChildControl(); child; child = child->getNextControl())
+        redrawAll(*child);
+}
+
 void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
     if (!std::strcmp(key, k_DefaultSkin)) {
         const size_t count = scripts.size() < 2 ? 0 : std::min(scripts.size(), k_MaxSkins);
@@ -248,6 +257,9 @@ void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
         scheduleThemeLoad(static_cast<int>(script - scripts.begin()));
     } else if (!std::strcmp(key, k_Gamma)) {
         applyGraphicsGamma();
+    } else if (!std::strcmp(key, k_Antialiasing)) {
+        if (rootControl)
+            redrawAll(*rootControl);
     } else if (isAudioPreference(key)) {
         viewInterface.sendMessage("AudioMan", "COM_SET_AUDIO_PREF", AM_STD::formatText("%s:%s", key, value).c_str());
     }

@@ -75,9 +75,10 @@ void blendNormal(AM_Pixel* row, const AM_Pixel* source, int count) {
 void blendColourOnly(AM_Pixel* row, const AM_Pixel* source, int count) {
     blendVisible(row, source, count, [](AM_Pixel& d, AM_Pixel s, const auto& bounded) {
         const int light = ((d.red + 2 * d.green + d.blue) >> 2) + 255 - d.alpha;
-        d.red = bounded(s.red * light >> 8);
-        d.green = bounded(s.green * light >> 8);
-        d.blue = bounded(s.blue * light >> 8);
+        const int rest = 255 - s.alpha;
+        d.red = bounded((s.red * light + d.red * rest) >> 8);
+        d.green = bounded((s.green * light + d.green * rest) >> 8);
+        d.blue = bounded((s.blue * light + d.blue * rest) >> 8);
     });
 }
 

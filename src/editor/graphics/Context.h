@@ -171,8 +171,8 @@ public:
     void setFont(const char* path);                   // of its file; null: that one
     void setFontSize(float size);                     // in GUI units, for the next texts of all contexts
     float getScaledFontSize() const;
-    void setTextOversampling(bool on) { textOversampling = on; } // smooth letters
-    float getTextWidth(std::string_view text);                   // in pixels
+    static void setTextOversampling(bool on);  // smooth letters, in the next texts of all contexts
+    float getTextWidth(std::string_view text); // in pixels
     std::string fitText(std::string_view text, float maximumWidth);
     void renderText(std::string_view text, const AM_Rect& rect, int alignment, bool centredVertically);
     /// Breaks lines at blanks and line ends. Answers the height of the lines.
@@ -198,7 +198,7 @@ public:
     void colourize(float hue, float saturation);
     void adjustHSV(float hueShift, float saturationFactor, float valueFactor);
 
-    // --- What shaded pictures are made of. Who fills the lists for a drawing empties them at its end.
+    // --- What shaded pictures are made of
     static constexpr int maxLights = 32, maxPrimitives = 256;
     void registerLight(ContextLight& light); // prepares it; ignored beyond the limit
     int getNumLights() const { return static_cast<int>(lights.size()); }
@@ -208,6 +208,20 @@ public:
     int getNumPrimitives() const { return static_cast<int>(primitives.size()); }
     ContextPrimitive* getPrimitive(int index) const { return primitives[index]; }
     void clearPrimitives() { primitives.clear(); }
+    /// Empties both lists at the end of a drawing, however that is left.
+    class ShadingScope {
+    public:
+        explicit ShadingScope(AM_Context& context) : context(context) {}
+        ~ShadingScope() {
+            context.clearLights();
+            context.clearPrimitives();
+        }
+        ShadingScope(const ShadingScope&) = delete;
+        ShadingScope& operator=(const ShadingScope&) = delete;
+
+    private:
+        AM_Context& context;
+    };
 
 private:
     /// Random numbers from 1 to 2; equal seeds give equal ones.
@@ -230,7 +244,7 @@ private:
     PolygonFill& getPolygonFill();
     void fill(const AM_Vec2* points, int count, PathShader* shader, const PixelBox& limits);
     void fillRow(int y, int left, int right, const ColourBytes& bytes);
-    void drawImage(const Image* image, const AM_Rect& area, const ImageMap& map, const AM_Pixel& outside, int opacity);
+    void drawImage(const Image& image, const AM_Rect& area, const ImageMap& map, bool isTurned, int opacity);
     SizedFont* findFont();
     template <class Sample>
     void blit(AM_Context& destination, const AM_Rect& pixelRect, int mode, Sample&& sample) const;
@@ -255,7 +269,6 @@ private:
 
     std::string font;
     float fontSize = 9;
-    bool textOversampling = false;
     std::shared_ptr<TextEngine> textEngine;
 
     Noise grain;

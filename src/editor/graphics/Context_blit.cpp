@@ -69,42 +69,46 @@ void AM_Context::blendContext(AM_Context& destination, const AM_Rect& pixelRect,
         return;
     }
 
-    /// The left one of two pixels, and four channels of weights for each.
+    /// The left one of two pixels, and four channels of weights for each, which add up to 256.
     struct Column {
         int index;
         __m128i weights;
     };
+    const auto getWeights = [](float place) {
+        const auto second = static_cast<int16_t>((place - std::floor(place)) * 256);
+        const auto first = static_cast<int16_t>(256 - second);
+        return _mm_set_epi16(second, second, second, second, first, first, first, first);
+    };
     const auto loadPair = [this](int column, int row) {
         if (isInside(column, row) && column + 1 < width)
             return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(&pixels[index(column, row)]));
-        const int left = std::bit_cast<int>(getPixel(column, row)),
-                  right = std::bit_cast<int>(getPixel(column + 1, row));
+        // Beyond the edge its pixels go on: what is opaque stays so.
+        const int left = std::bit_cast<int>(getPixelClamped(column, row)),
+                  right = std::bit_cast<int>(getPixelClamped(column + 1, row));
         return _mm_set_epi32(0, 0, right, left);
     };
-    const auto weigh = [](__m128i pair, __m128i weights) {
-        const __m128i channels = _mm_unpacklo_epi8(pair, _mm_setzero_si128());
-        return _mm_srli_epi16(_mm_add_epi16(_mm_mullo_epi16(channels, weights), _mm_set1_epi16(255)), 8);
+    // Of 16-bit channels; the mixed ones are the lower four.
+    const auto mix = [](__m128i pair, __m128i weights) {
+        const __m128i products = _mm_mullo_epi16(pair, weights);
+        return _mm_srli_epi16(_mm_add_epi16(products, _mm_srli_si128(products, 8)), 8);
     };
     std::vector<Column> columns;
     blit(destination, pixelRect, mode, [&](int row, int first, std::vector<AM_Pixel>& samples) {
         if (columns.empty())
             for (size_t i = 0; i < samples.size(); ++i) {
                 const float x = static_cast<float>(first + static_cast<int>(i)) * stepX;
-                const int right = toByte((x - std::floor(x)) * 255), left = 255 - right;
-                columns.push_back({toPixelIndex(x), _mm_set_epi16(right, right, right, right, left, left, left, left)});
+                columns.push_back({toPixelIndex(x), getWeights(x)});
             }
         const float y = static_cast<float>(row) * stepY;
         const int sourceRow = toPixelIndex(y);
-        const uint8_t low = toByte((y - std::floor(y)) * 255);
-        const __m128i upperPart = _mm_set1_epi16(255 - low), lowerPart = _mm_set1_epi16(low);
+        const __m128i rowWeights = getWeights(y);
         for (size_t i = 0; i < samples.size(); ++i) {
             const auto& [column, weights] = columns[i];
-            const __m128i upper = _mm_srli_epi16(_mm_mullo_epi16(weights, upperPart), 8);
-            const __m128i lower = _mm_srli_epi16(_mm_mullo_epi16(weights, lowerPart), 8);
-            const __m128i both =
-                _mm_add_epi16(weigh(loadPair(column, sourceRow), upper), weigh(loadPair(column, sourceRow + 1), lower));
-            const __m128i sum = _mm_add_epi16(both, _mm_srli_si128(both, 8));
-            samples[i] = std::bit_cast<AM_Pixel>(_mm_cvtsi128_si32(_mm_packus_epi16(sum, sum)));
+            const auto mixRow = [&](int fromRow) {
+                return mix(_mm_unpacklo_epi8(loadPair(column, fromRow), _mm_setzero_si128()), weights);
+            };
+            const __m128i mixed = mix(_mm_unpacklo_epi64(mixRow(sourceRow), mixRow(sourceRow + 1)), rowWeights);
+            samples[i] = std::bit_cast<AM_Pixel>(_mm_cvtsi128_si32(_mm_packus_epi16(mixed, mixed)));
         }
     });
 }

@@ -38,10 +38,13 @@ private:
     int64_t start, step;
 };
 
+/// What lies around an image.
+enum class Outside { Transparent, NearestPixel };
+
 /// Reads an image between its pixels.
 class ImageSampler {
 public:
-    ImageSampler(const Image& image, AM_Pixel outside) : image(image), outside(outside) {}
+    ImageSampler(const Image& image, Outside outside) : image(image), outside(outside) {}
 
     ColourBytes sample(int64_t x, int64_t y) const {
         const int64_t column = x >> 8, row = y >> 8;
@@ -56,6 +59,10 @@ public:
             upper = _mm_set_epi32(0, 0, find(column + 1, row), find(column, row));
             lower = _mm_set_epi32(0, 0, find(column + 1, row + 1), find(column, row + 1));
         }
+        const __m128i alphas = _mm_srli_epi32(_mm_unpacklo_epi64(upper, lower), 24);
+        if (_mm_movemask_epi8(_mm_cmpeq_epi32(alphas, _mm_shuffle_epi32(alphas, 0))) != 0xFFFF)
+            return mixByAlpha(upper, lower, right, low);
+
         const __m128i across = _mm_set1_epi32(right << 16 | (256 - right));
         const auto mixPair = [across](__m128i pair) {
             const __m128i channels = _mm_unpacklo_epi8(pair, _mm_setzero_si128());
@@ -64,25 +71,50 @@ public:
         // All sums stay below 2^24, where floats are exact.
         const __m128 sum = _mm_add_ps(_mm_mul_ps(mixPair(upper), _mm_set1_ps(256.f - low)),
                                       _mm_mul_ps(mixPair(lower), _mm_set1_ps(low)));
-        alignas(16) int mixed[4];
-        _mm_store_si128(reinterpret_cast<__m128i*>(mixed),
-                        _mm_srli_epi32(_mm_cvttps_epi32(_mm_add_ps(sum, _mm_set1_ps(32768))), 16));
-        return {mixed[0], mixed[1], mixed[2], mixed[3]};
+        return toBytes(_mm_mul_ps(sum, _mm_set1_ps(1 / 65536.f)));
     }
 
 private:
+    static ColourBytes toBytes(__m128 channels) {
+        alignas(16) int bytes[4];
+        _mm_store_si128(reinterpret_cast<__m128i*>(bytes), _mm_cvttps_epi32(_mm_add_ps(channels, _mm_set1_ps(0.5f))));
+        return {bytes[0], bytes[1], bytes[2], bytes[3]};
+    }
+
+    /// The less a pixel can be seen, the less its colour counts.
+    static ColourBytes mixByAlpha(__m128i upper, __m128i lower, int right, int low) {
+        const float columns[] = {static_cast<float>(256 - right) / 256, static_cast<float>(right) / 256};
+        const float rows[] = {static_cast<float>(256 - low) / 256, static_cast<float>(low) / 256};
+        __m128 sum = _mm_setzero_ps();
+        float alpha = 0;
+        for (int i = 0; i < 4; ++i) {
+            const __m128i bytes = _mm_unpacklo_epi8(i < 2 ? upper : lower, _mm_setzero_si128());
+            const __m128i pixel =
+                i % 2 ? _mm_unpackhi_epi16(bytes, _mm_setzero_si128()) : _mm_unpacklo_epi16(bytes, _mm_setzero_si128());
+            const __m128 channels = _mm_cvtepi32_ps(pixel);
+            const float weight = _mm_cvtss_f32(_mm_shuffle_ps(channels, channels, 0xFF)) * columns[i % 2] * rows[i / 2];
+            sum = _mm_add_ps(sum, _mm_mul_ps(channels, _mm_set1_ps(weight)));
+            alpha += weight;
+        }
+        ColourBytes mixed = toBytes(_mm_mul_ps(sum, _mm_set1_ps(1 / std::max(alpha, 1e-6f))));
+        mixed.alpha = static_cast<int>(alpha + 0.5f);
+        return mixed;
+    }
+
     const uint8_t* getPixel(int64_t column, int64_t row) const {
         return image.pixels.data() + 4 * (row * image.width + column);
     }
     int find(int64_t column, int64_t row) const {
-        int pixel = std::bit_cast<int>(outside);
-        if (column >= 0 && row >= 0 && column < image.width && row < image.height)
-            std::memcpy(&pixel, getPixel(column, row), sizeof pixel);
+        const int64_t insideX = std::clamp<int64_t>(column, 0, image.width - 1);
+        const int64_t insideY = std::clamp<int64_t>(row, 0, image.height - 1);
+        int pixel = 0;
+        if (outside == Outside::NearestPixel || (insideX == column && insideY == row))
+            std::memcpy(&pixel, getPixel(insideX, insideY), sizeof pixel);
         return pixel;
     }
 
     const Image& image;
-    const AM_Pixel outside;
+    const Outside outside;
 };
 
 bool isUsable(const Image* image) {
@@ -92,19 +124,16 @@ bool isUsable(const Image* image) {
     return false;
 }
 
-constexpr AM_Pixel clearWhite{255, 255, 255, 0};
-
 } // namespace
 
-void AM_Context::drawImage(const Image* image, const AM_Rect& area, const ImageMap& map, const AM_Pixel& outside,
-                           int opacity) {
+void AM_Context::drawImage(const Image& image, const AM_Rect& area, const ImageMap& map, bool isTurned, int opacity) {
     if (!pixels)
         return;
     const auto [left, top, right, bottom] = area.getCorners();
     const AM_Vec2 corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
     Rasteriser& shape = getRasteriser();
     shape.addPolygon(corners, 4);
-    const ImageSampler sampler(*image, outside);
+    const ImageSampler sampler(image, isTurned ? Outside::Transparent : Outside::NearestPixel);
     shape.sweep(clip, [&](int x, int y, int length, const uint8_t* covers) {
         const double middle = y + 0.5;
         const ImagePlace imageX(map.x0 + map.xFromX * 0.5 + map.xFromY * middle, map.xFromX);
@@ -126,27 +155,24 @@ void AM_Context::drawGraphicScaled(const Image* image, const AM_Rect& rect) {
     if (area.isEmpty())
         return;
     const double scaleX = image->width / double{area.width}, scaleY = image->height / double{area.height};
-    drawImage(image, area, {-area.x * scaleX, scaleX, 0, -area.y * scaleY, 0, scaleY}, clearWhite, 256);
-}
-
-/// Between two pixels an image reaches into one more.
-static AM_Rect withEdge(const AM_Rect& area) {
-    return {area.x, area.y, area.width + 1, area.height + 1};
+    drawImage(*image, area, {-area.x * scaleX, scaleX, 0, -area.y * scaleY, 0, scaleY}, false, 256);
 }
 
 void AM_Context::drawGraphicUnscaled(const Image* image, const AM_Rect& rect) {
     if (!isUsable(image))
         return;
-    const AM_Rect area = toPixels(rect);
+    AM_Rect area = toPixels(rect);
+    area.width = std::min(area.width, static_cast<float>(image->width));
+    area.height = std::min(area.height, static_cast<float>(image->height));
     if (!area.isEmpty())
-        drawImage(image, withEdge(area), {-area.x, 1, 0, -area.y, 0, 1}, clearWhite, 256);
+        drawImage(*image, area, {-area.x, 1, 0, -area.y, 0, 1}, false, 256);
 }
 
 void AM_Context::drawGraphicRotated(const Image* image, const AM_Rect& rect, float angle, float opacity) {
     if (!isUsable(image))
         return;
-    const AM_Rect area = toPixels(rect);
-    if (area.isEmpty())
+    AM_Rect area = toPixels(rect);
+    if (area.isEmpty() || !std::isfinite(angle))
         return;
     const double radians = angle * (std::numbers::pi / 180), cosine = std::cos(radians), sine = std::sin(radians);
     const double scaleX = image->width / double{area.width}, scaleY = image->height / double{area.height};
@@ -154,8 +180,12 @@ void AM_Context::drawGraphicRotated(const Image* image, const AM_Rect& rect, flo
     const ImageMap map = {
         image->width * 0.5 - centre.x * scaleX * cosine + centre.y * scaleY * sine,  scaleX * cosine, -scaleY * sine,
         image->height * 0.5 - centre.x * scaleX * sine - centre.y * scaleY * cosine, scaleX * sine,   scaleY * cosine};
-    const uint8_t amount = toByte(opacity * 255 + 0.5f);
-    drawImage(image, withEdge(area), map, {amount, amount, amount, 0}, amount);
+    const bool isTurned = sine != 0 || cosine != 1;
+    if (isTurned) { // between two pixels it reaches into one more
+        ++area.width;
+        ++area.height;
+    }
+    drawImage(*image, area, map, isTurned, toByte(opacity * 255 + 0.5f));
 }
 
 void AM_Context::copyGraphicPixels(const Image* image, const AM_Rect& rect) {

@@ -8,7 +8,9 @@
 #include <algorithm>
 #include <cmath>
 
-static float currentTextSize = 9; // GUI units, of the texts that any context draws next
+// Of the texts that any context draws next
+static float currentTextSize = 9; // GUI units
+static bool textOversampling = false;
 
 void AM_Context::setFontFolder(std::string_view path) {
     TextEngine::setFontFolder(path);
@@ -21,6 +23,10 @@ void AM_Context::setFont(const char* path) {
 void AM_Context::setFontSize(float size) {
     fontSize = size;
     currentTextSize = size >= 1 ? std::min(size, 200.f) : 1;
+}
+
+void AM_Context::setTextOversampling(bool on) {
+    textOversampling = on;
 }
 
 float AM_Context::getScaledFontSize() const {
@@ -69,7 +75,7 @@ float AM_Context::getTextWidth(std::string_view text) {
 }
 
 std::string AM_Context::fitText(std::string_view text, float maximumWidth) {
-    const float needed = getTextWidth(text) - 8; // the end may reach a little over the edge
+    const float needed = getTextWidth(text) - 8 * std::min(scale, 1.f); // the end may reach a little over the edge
     if (maximumWidth >= needed)
         return std::string(text);
     if (!(maximumWidth > 0))

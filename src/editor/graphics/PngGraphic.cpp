@@ -142,27 +142,30 @@ void AM_PngGraphic::draw(AM_Context& context, const AM_Rect& rect, float, float 
 void AM_PngGraphic::drawDefault(AM_Context& context, const AM_Rect& rect, float) {
     if (!isReadyFor(context))
         return;
-    const float width = context.getScale() * rect.width;
-    AM_Context* const copy = width == static_cast<float>(image->width) ? nullptr : getScaledCopy(std::ceil(width));
+    const AM_Rect place{rect.x * context.getScale(), rect.y * context.getScale(), rect.width * context.getScale(),
+                        rect.height * context.getScale()};
+    AM_Context* const copy =
+        place.width == static_cast<float>(image->width) ? nullptr : getScaledCopy(place.width, place.height);
     if (copy)
-        copy->drawContext(context, rect, 0);
+        copy->blendContext(
+            context, {place.x, place.y, static_cast<float>(copy->getWidth()), static_cast<float>(copy->getHeight())},
+            0);
     else
         context.drawGraphicScaled(image.get(), rect);
 }
 
-/// Null when there is no room for another width, or the copy would be out of
-/// proportion.
-AM_Context* AM_PngGraphic::getScaledCopy(float width) {
-    constexpr float maxPixels = 4 << 20;
-    const float height = std::ceil(static_cast<float>(image->height) * width / static_cast<float>(image->width));
-    if (!(width >= 1 && width * height <= maxPixels && height <= maxImageSide && width <= maxImageSide))
+/// Null when there is no room for another size.
+AM_Context* AM_PngGraphic::getScaledCopy(float width, float height) {
+    constexpr float maxPixels = 4 << 20, roundingError = 0.01f;
+    const AM_Rect whole{0, 0, std::ceil(width - roundingError), std::ceil(height - roundingError)};
+    if (!(whole.width >= 1 && whole.height >= 1 && whole.width * whole.height <= maxPixels &&
+          whole.width <= maxImageSide && whole.height <= maxImageSide))
         return nullptr;
     for (const auto& copy : copies)
-        if (copy->getWidth() == static_cast<int>(width))
+        if (copy->getWidth() == static_cast<int>(whole.width) && copy->getHeight() == static_cast<int>(whole.height))
             return copy.get();
     if (copies.size() == maxCopies || !getViewMan())
         return nullptr;
-    const AM_Rect whole{0, 0, width, height};
     auto copy = getViewMan()->createOffscreenContext(whole);
     if (!copy)
         return nullptr;

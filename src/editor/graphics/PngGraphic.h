@@ -25,7 +25,7 @@ public:
     float getHeight() const override;
     void draw(AM_Context& context, const AM_Rect& rect, float value, float angle, float opacity, AM_Colour* colour,
               AM_Colour* secondColour) override;
-    /// Keeps copies of itself at the widths at which it is drawn.
+    /// Keeps copies of itself at the sizes at which it is drawn.
     void drawDefault(AM_Context& context, const AM_Rect& rect, float value) override;
     void writeGraphic(std::string&) override {} // skins find images in their folders
 
@@ -52,7 +52,7 @@ private:
     float getScreenGamma() const;
     const ImageSize* getFileSize() const;
     bool isReadyFor(const AM_Context& context);
-    AM_Context* getScaledCopy(float width);
+    AM_Context* getScaledCopy(float width, float height); // pixels
 
     std::string path, fileName;
     ImagePointer image;

@@ -40,6 +40,37 @@ BOOST_AUTO_TEST_CASE(skins_to_choose) {
     BOOST_TEST(list[0].defaultValue == list[0].choices[0]);
 }
 
+/// Also in a pane that keeps what it has painted.
+BOOST_AUTO_TEST_CASE(smooth_text_in_every_editor) {
+    const std::string skin = std::string(pane) +
+                             "COLOUR name='black' rgba='000000ff'\nCOLOUR name='white' rgba='ffffffff'\n"
+                             "CONTROL type='Pane' name='Own' bounds='0 0 100 40' parent='P'\n"
+                             "PROPERTY control='Own' name='useOffscreen' id='0' value='YES'\n"
+                             "PROPERTY control='Own' name='colours' id='0' value='black'\n"
+                             "CONTROL type='Label' name='L' bounds='0 0 100 40' parent='Own'\n"
+                             "PROPERTY control='L' name='colours' id='0' value='white'\n"
+                             "PROPERTY control='L' name='labeltext' id='0' value='SOS'\n";
+    EditorFixture one(skin), two(skin);
+    const auto isSmooth = [](const EditorFixture& editor) {
+        int numBlack = 0, numGrey = 0;
+        for (float y = 0; y < 40; ++y)
+            for (float x = 0; x < 100; ++x) {
+                const uint32_t pixel = editor.pixel({x, y});
+                ++(pixel == 0 ? numBlack : pixel == 0xFFFFFF ? numBlack : numGrey);
+            }
+        BOOST_TEST(numBlack > 0);
+        return numGrey > 10;
+    };
+    for (const bool smooth : {true, false, true}) {
+        one.viewMan().getPreferencesStorage().setPreference("AllViews", "Text Antialiasing", smooth ? "YES" : "NO", 0,
+                                                            1, true);
+        for (EditorFixture* const editor : {&one, &two}) {
+            editor->tick();
+            BOOST_TEST(isSmooth(*editor) == smooth);
+        }
+    }
+}
+
 BOOST_AUTO_TEST_CASE(chosen_skin) {
     EditorFixture editor(pane);
     for (const char* name : {"One", "Two"}) {

@@ -221,6 +221,7 @@ BOOST_AUTO_TEST_CASE(blend_modes) {
         {8, {200, 200, 200, 255}, {0, 0, 0, 255}, "0 0 0 255"},
         {9, {50, 200, 0, 255}, grey, "78 73 128 255"},
         {10, grey, {200, 100, 0, 255}, "100 50 0 255"},
+        {10, grey, {50, 25, 0, 128}, "88 76 63 255"},
         {11, grey, {200, 100, 0, 255}, "128 128 128 255"},
     };
     for (const auto& [mode, below, above, after] : cases) {
@@ -256,8 +257,8 @@ BOOST_AUTO_TEST_CASE(copies_of_contexts) {
     fillAll(source, {255, 255, 255, 255});
     AM_Context twice(4, 4);
     source.drawContext(twice, {0, 0, 4, 4}, 1);
-    BOOST_TEST(covers(twice, 0) == "254 253 254 127");
-    BOOST_TEST(text(twice.getPixel(3, 3)) == "64 64 64 64");
+    BOOST_TEST(covers(twice, 0) == "255 255 255 255");
+    BOOST_TEST(text(twice.getPixel(3, 3)) == "255 255 255 255");
 
     AM_Context smooth(4, 4);
     smooth.setResampleFilter(3);
