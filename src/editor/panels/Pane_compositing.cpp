@@ -113,11 +113,14 @@ void AM_View_Pane::paintOffscreen(AM_Context& target, bool drawSelf, bool drawOv
     const bool reuse = offscreenValid;
     boundsChanged();
     offscreen->setBlendMode(1);
+    const AM_Context::ShadingScope scope(*offscreen);
     for (int i = 0; i < target.getNumLights(); ++i)
         offscreen->registerLight(*target.getLight(i));
     int numWorking = 0;
     for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl()) {
         numWorking += worksOnImage(*child);
+        if (!child->isVisible())
+            continue;
         if (auto* const light = dynamic_cast<ContextLight*>(child)) {
             AM_STD::debugLog("%s adds Light %s", getName(), child->getName());
             offscreen->registerLight(*light);
@@ -190,8 +193,6 @@ void AM_View_Pane::paintOffscreen(AM_Context& target, bool drawSelf, bool drawOv
     close();
     if (!isBlitted)
         blit(nullptr);
-    offscreen->clearLights();
-    offscreen->clearPrimitives();
     offscreenValid = keepOffscreenCached;
     if (drawOverlays)
         drawLockMarker(target);

@@ -11,5 +11,5 @@ void AM_CompositeGraphic::setView(AM_CompositeView* newView) {
 
 void AM_CompositeGraphic::draw(AM_Context& context, const AM_Rect& rect, float, float, float, AM_Colour*, AM_Colour*) {
     if (view)
-        view->getOffscreenContext()->drawContext(context, rect, 0);
+        view->getImage().drawContext(context, rect, 0);
 }

@@ -9,10 +9,12 @@
 #include "editor/skinning/CompositeNames.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "foundation/Unicode.h"
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -49,11 +51,8 @@ AM_CompositeView::AM_CompositeView(AM_ViewMan* viewMan, const AM_Rect& bounds) :
         layers[i].name = AM_STD::formatText("Layer %d", i + 1);
 
     const AM_Rect size = getImageSize(bounds);
-    for (std::unique_ptr<AM_Context>* const context : {&result, &layerImage, &scratch, &mask})
+    for (std::unique_ptr<AM_Context>* const context : {&result, &composed, &layerImage, &scratch, &mask})
         *context = viewMan->createOffscreenContext(size);
-    result->setColour(0.5f, 0.5f, 0.5f, 1);
-    result->setFontSize(40);
-    result->renderText("Hello World", size, AM_Text_Left, false); // until it is painted for the first time
 }
 
 AM_CompositeView::~AM_CompositeView() = default;
@@ -111,16 +110,26 @@ void AM_CompositeView::attachCompositeGraphic() {
     graphic->setWidth(bounds.width);
     graphic->setHeight(bounds.height);
     imageChanged = true;
+    if (!visible)
+        changeVisibility(false, ~0u, false);
+}
+
+/// Others show the image also while the view itself doesn't show.
+void AM_CompositeView::changeVisibility(bool shows, unsigned changedLayers, bool withSiblings) {
+    AM_ViewControl::changeVisibility(shows, changedLayers, withSiblings);
+    if (!visible && graphic)
+        for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
+            child->setVisibleInLayers(true, ~0u, false);
 }
 
 /// Who shows the graphic can stand in this view, too: its redraw must not make another image.
 void AM_CompositeView::timer() {
-    if (imageChanged && graphic) {
-        isBusy = true;
+    if (graphic)
+        renderAll();
+    if (std::exchange(imageChanged, false) && graphic) {
+        const ScopedValue ignoresChildren(isBusy, true);
         sendMessage(AM_Type_Control, AM_Message_GraphicChanged, 0, graphic.get());
-        isBusy = false;
     }
-    imageChanged = false;
 }
 
 void AM_CompositeView::receiveMessage(AM_Object* sender, int message, int value, void* data) {
@@ -206,7 +215,8 @@ void AM_CompositeView::contentChanged(const AM_ViewControl&) {
     if (isBusy)
         return;
     imageValid = false;
-    getViewMan()->addDirtyRect(&bounds);
+    if (visible)
+        getViewMan()->addDirtyRect(&bounds);
 }
 
 void AM_CompositeView::boundsChanged() {
@@ -214,7 +224,7 @@ void AM_CompositeView::boundsChanged() {
     const int width = static_cast<int>(size.width), height = static_cast<int>(size.height);
     if (width == result->getWidth() && height == result->getHeight())
         return;
-    for (AM_Context* const context : {result.get(), layerImage.get(), scratch.get(), mask.get()})
+    for (AM_Context* const context : {result.get(), composed.get(), layerImage.get(), scratch.get(), mask.get()})
         context->setSize(width, height);
     imageValid = false;
     if (graphic)
@@ -222,7 +232,7 @@ void AM_CompositeView::boundsChanged() {
 }
 
 void AM_CompositeView::draw(AM_Context& context) {
-    result->drawContext(context, bounds, 0);
+    result->drawContext(context, getImagePlace(), 0);
 }
 
 /// The children's marks; the children themselves are in the image.

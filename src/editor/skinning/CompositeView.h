@@ -46,7 +46,9 @@ public:
     void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays) override;
     void redraw() override;
     void boundsChanged() override;
-    AM_Context* getOffscreenContext() override { return result.get(); }
+    /// While it is composed the image so far, for filters.
+    AM_Context* getOffscreenContext() override { return (isBusy ? composed : result).get(); }
+    const AM_Context& getImage() const { return *result; }
     void renderAll(); // unless the image is still good
     /// A lit cone in the layer that was painted last.
     void renderConePreview(float radiusFactor, float heightFactor);
@@ -57,6 +59,7 @@ public:
     void copyPropertiesTo(AM_ViewControl& clone) override;
 
 protected:
+    void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
     void contentChanged(const AM_ViewControl& child) override;
 
 private:
@@ -78,6 +81,8 @@ private:
         std::array<bool, k_NumFlags> flags{};
     };
 
+    AM_Rect getImagePlace() const; // where a pixel of it is a unit
+    unsigned getShownLayers() const;
     void renderLayer(int index);
     void applyLayerEffects(const Layer& layer);
     void applyShadow(const std::array<float, k_NumParameters>& parameters);
@@ -88,9 +93,10 @@ private:
     void renameLayer(int layer, std::string_view name);
 
     std::array<Layer, k_MaxLayers> layers;
-    bool hasShadow = false;      // a switch of the menu
-    bool pressForwarded = false; // the parent has taken the press
-    std::unique_ptr<AM_Context> result, layerImage, scratch, mask;
+    bool hasShadow = false;                       // a switch of the menu
+    bool pressForwarded = false;                  // the parent has taken the press
+    std::unique_ptr<AM_Context> result, composed; // what shows, and the next one
+    std::unique_ptr<AM_Context> layerImage, scratch, mask;
     std::vector<float> relief; // of the effect "bump"
     bool imageValid = false;   // nothing has changed since it was composed
     bool imageChanged = false; // who shows the graphic doesn't know yet

@@ -4,6 +4,7 @@
 #include "editor/graphics/PixelMath.h"
 #include "editor/skinning/CompositeNames.h"
 #include "editor/skinning/CompositeView.h"
+#include "foundation/ScopedValue.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,41 +12,59 @@
 
 // --- Layers
 
+AM_Rect AM_CompositeView::getImagePlace() const {
+    return {bounds.x, bounds.y, static_cast<float>(result->getWidth()), static_cast<float>(result->getHeight())};
+}
+
+unsigned AM_CompositeView::getShownLayers() const {
+    unsigned shown = 0;
+    for (int i = 0; i < numLayers; ++i)
+        if (!layers[i].hidden && layers[i].opacity > 0)
+            shown |= 1u << i;
+    return shown;
+}
+
 void AM_CompositeView::renderAll() {
     if (imageValid || isBusy) // busy: a child shows this very image
         return;
-    isBusy = true;
-    for (AM_Context* const context : {result.get(), layerImage.get(), scratch.get(), mask.get()}) {
+    const ScopedValue ignoresChildren(isBusy, true);
+    for (AM_Context* const context : {composed.get(), layerImage.get(), scratch.get(), mask.get()}) {
         context->setOrigin(-bounds.x, -bounds.y);
         context->clear();
     }
     for (int i = 0; i < numLayers; ++i)
-        if (!layers[i].hidden) {
+        if (getShownLayers() & 1u << i) {
             layerImage->clear();
             scratch->clear();
             renderLayer(i);
         }
-    isBusy = false;
-    imageValid = imageChanged = true;
+    // Views that show each other come to rest when nothing differs any more.
+    const size_t numPixels = static_cast<size_t>(result->getWidth()) * static_cast<size_t>(result->getHeight());
+    if (!std::equal(result->getPixels(), result->getPixels() + numPixels, composed->getPixels())) {
+        std::swap(result, composed);
+        imageChanged = true;
+    }
+    imageValid = true;
 }
 
 /// An image and the mask that the layers before have left become one.
 void AM_CompositeView::renderLayer(int index) {
     const Layer& layer = layers[index];
     const float opacity = static_cast<float>(std::clamp(layer.opacity, 0, 100)) * 0.01f;
-    if (opacity == 0)
-        return;
-    for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl()) {
-        if (auto* const light = dynamic_cast<ContextLight*>(child))
-            layerImage->registerLight(*light);
-        else if (auto* const primitive = dynamic_cast<ContextPrimitive*>(child))
-            layerImage->registerPrimitive(*primitive);
+    {
+        const AM_Context::ShadingScope scope(*layerImage);
+        for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl()) {
+            if (!child->isVisible() || !(child->getLayerMask() & getShownLayers()))
+                continue;
+            if (auto* const light = dynamic_cast<ContextLight*>(child))
+                layerImage->registerLight(*light);
+            else if (auto* const primitive = dynamic_cast<ContextPrimitive*>(child))
+                layerImage->registerPrimitive(*primitive);
+        }
+        for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
+            if (child->getLayerMask() & 1u << index)
+                child->drawWithChildren(*layerImage, bounds, true, false);
     }
-    for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
-        if (child->getLayerMask() & 1u << index)
-            child->drawWithChildren(*layerImage, bounds, true, false);
-    layerImage->clearLights();
-    layerImage->clearPrimitives();
 
     const int mode = layer.maskMode;
     if (mode == Intersect || mode == CutOut)
@@ -60,10 +79,12 @@ void AM_CompositeView::renderLayer(int index) {
     if (mode == NoMask || mode == MaskOnly)
         mask->copyAlphaFrom(*layerImage);
     if (mode != MaskOnly)
-        layerImage->drawContext(*result, bounds, layer.blendMode);
+        layerImage->drawContext(*composed, getImagePlace(), layer.blendMode);
 }
 
 // --- Effects
+
+static constexpr float mostBlur = 0.98f; // 1 would leave nothing
 
 void AM_CompositeView::applyLayerEffects(const Layer& layer) {
     for (const Effect& effect : layer.effects) {
@@ -75,7 +96,7 @@ void AM_CompositeView::applyLayerEffects(const Layer& layer) {
             applyShadow(p);
             break;
         case FX_Blur:
-            layerImage->blurIIR(p[0], p[1]);
+            layerImage->blurIIR(std::min(p[0], mostBlur), p[1]);
             break;
         case FX_Sharpen:
             layerImage->sharpenIIR(p[0]);
@@ -100,15 +121,17 @@ void AM_CompositeView::applyLayerEffects(const Layer& layer) {
 void AM_CompositeView::applyShadow(const std::array<float, k_NumParameters>& parameters) {
     const auto [size, offsetX, offsetY, alpha] = parameters;
     scratch->clear();
-    layerImage->drawContext(*scratch, {bounds.x + offsetX * 10, bounds.y + offsetY * 10, bounds.width, bounds.height},
-                            0);
+    AM_Rect place = getImagePlace();
+    place.x += offsetX * 10;
+    place.y += offsetY * 10;
+    layerImage->drawContext(*scratch, place, 0);
     const int numPixels = scratch->getWidth() * scratch->getHeight();
     for (int i = 0; i < numPixels; ++i)
         scratch->getPixels()[i] = {0, 0, 0, scratch->getPixels()[i].alpha};
-    scratch->blurIIR(size, 0);
+    scratch->blurIIR(std::min(size, mostBlur), 0);
     scratch->fadeAlpha(alpha);
     scratch->applyMask(*layerImage, 1, true);
-    scratch->drawContext(*result, bounds, 0);
+    scratch->drawContext(*composed, getImagePlace(), 0);
 }
 
 /// Follows the values of each line there and back.

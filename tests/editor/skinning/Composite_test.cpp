@@ -92,6 +92,10 @@ BOOST_FIXTURE_TEST_CASE(effects, Composite) {
     BOOST_TEST(view().getOffscreenContext()->getPixel(45, 20).red == 0);
     BOOST_TEST(view().getOffscreenContext()->getPixel(55, 20).alpha < 20);
     BOOST_TEST(getImage().substr(0, 8) == "ff0000ff");
+    set("FX_0_type", 0, "blur");
+    set("FX_0_param_1", 0, "100");
+    BOOST_TEST(view().getOffscreenContext()->getPixel(20, 20).alpha > 10); // there is something left
+    set("FX_0_param_1", 0, "1");
     set("FX_0_type", 0, "bump");
     set("FX_0_param_3", 0, "100");
     BOOST_TEST(getImage().substr(0, 8) == "ff0000ff"); // it is flat there
@@ -119,6 +123,77 @@ BOOST_FIXTURE_TEST_CASE(others_show_the_image, Composite) {
     AM_Context image(60, 40);
     viewMan().findGraphic("Picture")->drawDefault(image, {0, 0, 60, 40}, 1);
     BOOST_TEST(image.getPixel(10, 20).alpha == 0);
+}
+
+constexpr char k_Shows[] = "CONTROL type='Pane' name='Shows' bounds='200 100 60 50' parent='Skin' layerMask='1'\n"
+                           "PROPERTY control='Shows' name='graphics' id='0' value='Picture'\n";
+
+BOOST_FIXTURE_TEST_CASE(others_show_what_does_not_show_itself, Composite) {
+    viewMan().setEditMode(false);
+    set("CompositeGraphic", 0, "Picture");
+    addSkin(k_Shows);
+    view().setVisibleInLayers(false, ~0u, false);
+    tick(4);
+    BOOST_TEST(pixel(on("V", 0.2f)) != 0xFF0000u);
+    BOOST_TEST(pixel(on("Shows", 0.2f)) == 0xFF0000u);
+    viewMan().findColour("r")->setRGBA(0x00FF00FFu);
+    find("Red").redraw();
+    tick(4);
+    BOOST_TEST(pixel(on("Shows", 0.2f)) == 0x00FF00u);
+}
+
+BOOST_FIXTURE_TEST_CASE(views_that_show_each_other_come_to_rest, Composite) {
+    viewMan().setEditMode(false);
+    addSkin("CONTROL type='CompositeView' name='W' bounds='200 100 60 50' parent='Skin' layerMask='1'\n"
+            "PROPERTY control='V' name='CompositeGraphic' id='0' value='OfV'\n"
+            "PROPERTY control='W' name='CompositeGraphic' id='0' value='OfW'\n"
+            "CONTROL type='Pane' name='InV' bounds='0 30 30 20' parent='V' layerMask='1'\n"
+            "PROPERTY control='InV' name='graphics' id='0' value='OfW'\n"
+            "CONTROL type='Pane' name='InW' bounds='0 0 60 50' parent='W' layerMask='1'\n"
+            "PROPERTY control='InW' name='graphics' id='0' value='OfV'\n");
+    tick(20);
+    BOOST_TEST(pixel(on("W", 0.2f, 0.3f)) == 0xFF0000u);
+    takePaintedPixels();
+    tick(40);
+    BOOST_TEST(takePaintedPixels() == 0);
+}
+
+BOOST_FIXTURE_TEST_CASE(a_child_that_fails_once, Composite) {
+    struct Failing : AM_ViewControl {
+        using AM_ViewControl::AM_ViewControl;
+        void draw(AM_Context&) override {
+            if (std::exchange(fails, false))
+                throw std::runtime_error("once");
+        }
+        bool fails = true;
+    };
+    view().addControl(std::make_unique<Failing>(&viewMan(), view().getBounds()), 1, false);
+    BOOST_CHECK_THROW(view().renderAll(), std::runtime_error);
+    view().renderAll();
+    BOOST_TEST(getImage() == "ff0000ff 0000ffff 0000ffff ");
+}
+
+/// Sides that are no whole units make nothing soft.
+BOOST_FIXTURE_TEST_CASE(a_pixel_of_the_image_is_one_of_the_editor, Composite) {
+    viewMan().setEditMode(false);
+    const auto [x, y, width, height] = view().getBounds();
+    view().setBounds({x, y, width + 0.5f, height + 0.4f});
+    viewMan().invalidate();
+    tick(2);
+    BOOST_TEST(pixel({x + 19, y + 10}) == 0xFF0000u);
+    for (const AM_Point corner : {AM_Point{20, 0}, {59, 0}, {20, 39}, {59, 39}})
+        BOOST_TEST(pixel({x + corner.x, y + corner.y}) == 0x0000FFu);
+}
+
+BOOST_FIXTURE_TEST_CASE(a_light_on_a_hidden_layer_is_out, Composite) {
+    addSkin("CONTROL type='ViewPrimitive' name='Body' bounds='0 0 60 50' parent='V' layerMask='1'\n"
+            "CONTROL type='ViewLight' name='Light' bounds='25 20 10 10' parent='V' layerMask='2'\n"
+            "PROPERTY control='Light' name='z' id='0' value='10'\n");
+    find("Blue").setVisibleInLayers(false, ~0u, false);
+    set("opacity", 1, "100");
+    const int lit = view().getOffscreenContext()->getPixel(30, 25).red;
+    set("opacity", 1, "0");
+    BOOST_TEST(view().getOffscreenContext()->getPixel(30, 25).red < lit - 30);
 }
 
 BOOST_FIXTURE_TEST_CASE(names_that_are_taken, Composite) {
