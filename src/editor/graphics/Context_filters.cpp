@@ -170,28 +170,50 @@ void AM_Context::blur(float radius) {
 }
 
 void AM_Context::sharpenIIR(float strength) {
+    /// The pixels of a line with those around them.
+    struct Surroundings {
+        float red = 0, green = 0, blue = 0, alpha = 0;
+
+        void follow(const Surroundings& next) {
+            constexpr float part = 0.5f;
+            red += (next.red - red) * part;
+            green += (next.green - green) * part;
+            blue += (next.blue - blue) * part;
+            alpha += (next.alpha - alpha) * part;
+        }
+    };
+    std::vector<Surroundings> around(static_cast<size_t>(std::max(width, height)));
     const auto sharpenLine = [&](AM_Pixel* first, ptrdiff_t step, int count) {
-        float red = 0, green = 0, blue = 0;
-        const auto next = [strength](float& running, uint8_t byte, uint8_t alpha) {
-            running = static_cast<float>(byte) * (1 - strength) - running * strength;
-            return std::min(toByte(running), alpha);
-        };
-        for (AM_Pixel* pixel = first; count > 0; --count, pixel += step) {
-            pixel->red = next(red, pixel->red, pixel->alpha);
-            pixel->green = next(green, pixel->green, pixel->alpha);
-            pixel->blue = next(blue, pixel->blue, pixel->alpha);
+        Surroundings running;
+        for (int i = 0; i < count; ++i) {
+            const AM_Pixel pixel = first[i * step];
+            running.follow({static_cast<float>(pixel.red), static_cast<float>(pixel.green),
+                            static_cast<float>(pixel.blue), static_cast<float>(pixel.alpha)});
+            around[static_cast<size_t>(i)] = running;
+        }
+        running = {};
+        for (int i = count - 1; i >= 0; --i) {
+            running.follow(around[static_cast<size_t>(i)]);
+            AM_Pixel& pixel = first[i * step];
+            if (pixel.alpha == 0)
+                continue;
+            // Where the colour is even, transparent pixels beside it make no difference.
+            const float share = static_cast<float>(pixel.alpha) / running.alpha;
+            const auto sharpen = [&](uint8_t& channel, float soft) {
+                const float value = static_cast<float>(channel);
+                channel = std::min(toByte(value + strength * (value - soft * share) + 0.5f), pixel.alpha);
+            };
+            sharpen(pixel.red, running.red);
+            sharpen(pixel.green, running.green);
+            sharpen(pixel.blue, running.blue);
         }
     };
     if (!pixels)
         return;
     for (int y = 0; y < height; ++y)
         sharpenLine(&pixels[index(0, y)], 1, width);
-    for (int y = 0; y < height; ++y)
-        sharpenLine(&pixels[index(width - 1, y)], -1, width);
     for (int x = 0; x < width; ++x)
         sharpenLine(&pixels[index(x, 0)], width, height);
-    for (int x = 0; x < width; ++x)
-        sharpenLine(&pixels[index(x, height - 1)], -width, height);
 }
 
 // --- Colours

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <vector>
 
 const AM_ControlTypeInfo AM_View_BumpFilter::typeInfo = {"BumpFilter", 128, 32, 0, createControlOf<AM_View_BumpFilter>};
 
@@ -16,8 +17,8 @@ void AM_View_BumpFilter::getProperties(PropertyRows& rows) {
     rows.insert(rows.end(), {{"highLight", &highLight, 0, 10, 1, 0.01f}, {"shade", &shade, 0, 10, 1, 0.01f}});
 }
 
-/// How much of the light a pixel gets: 0 where the alpha around it is even, below 0 on the far side of a slope.
-static float getLight(const AM_Context& image, int x, int y) {
+/// How much of the light a pixel gets: 0 where the heights around it are even, below 0 on the far side of a slope.
+static float getLight(const uint8_t* middle, ptrdiff_t row) {
     using namespace AM_VectorMath;
     static constexpr uint8_t triangles[8][3] = {{0, 3, 4}, {0, 4, 1}, {1, 4, 5}, {1, 5, 2},
                                                 {3, 6, 7}, {3, 7, 4}, {4, 7, 8}, {4, 8, 5}};
@@ -25,7 +26,7 @@ static float getLight(const AM_Context& image, int x, int y) {
     bool isEven = true;
     for (int i = 0; i < 9; ++i) {
         const int dx = i % 3 - 1, dy = i / 3 - 1;
-        const float height = static_cast<float>(image.getPixel(x + dx, y + dy).alpha) / 255;
+        const float height = static_cast<float>(middle[dy * row + dx]) / 255;
         points[i] = {static_cast<float>(dx), static_cast<float>(dy), height};
         isEven &= height == points[0].z;
     }
@@ -39,9 +40,17 @@ static float getLight(const AM_Context& image, int x, int y) {
 }
 
 void AM_View_BumpFilter::applyBump(AM_Context& image) const {
+    // The alpha as it is before, with one transparent pixel around it.
+    const ptrdiff_t row = image.getWidth() + 2;
+    std::vector<uint8_t> heights(static_cast<size_t>(row * (image.getHeight() + 2)));
+    const auto heightAt = [&](int x, int y) -> uint8_t& { return heights[static_cast<size_t>((y + 1) * row + x + 1)]; };
+    for (int y = 0; y < image.getHeight(); ++y)
+        for (int x = 0; x < image.getWidth(); ++x)
+            heightAt(x, y) = image.getPixel(x, y).alpha;
+
     for (int y = 0; y < image.getHeight(); ++y)
         for (int x = 0; x < image.getWidth(); ++x) {
-            const float light = getLight(image, x, y);
+            const float light = getLight(&heightAt(x, y), row);
             const float strength = light >= 0 ? light * limited(highLight, 0, 10) : -light * limited(shade, 0, 10);
             const int cover = static_cast<int>(std::min(strength, 1.f) * 255);
             if (cover == 0)

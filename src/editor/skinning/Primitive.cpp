@@ -102,7 +102,7 @@ AM_Vec3 AM_ViewPrimitive::getCapNormal(const AM_Vec3& middle, const AM_Vec3& poi
         const float reach = radius * bounds.width, rest = reach * reach - distance * distance;
         if (rest >= 0)
             return normalize({way.x, way.y, std::sqrt(rest)});
-    } else if (capStyle == Ripples) {
+    } else if (capStyle == Ripples && distance > 0) {
         const float turn = distance * anisotropy_density;
         return normalize({way.x / distance * std::sin(turn), way.y / distance * std::sin(turn),
                           (1 + std::cos(turn)) * anisotropy_height});

@@ -127,11 +127,11 @@ void AM_View_Shadow::paintDropShadow(AM_Context& image) {
 }
 
 void AM_View_Shadow::paintShadow(AM_Context& image) {
-    if (!image.getPixels())
-        return;
     width = image.getWidth();
     height = image.getHeight();
     mask.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
+    if (!image.getPixels() || mask.empty())
+        return;
     if (highLight > 0)
         paintHighlight(image);
     if (shade > 0)

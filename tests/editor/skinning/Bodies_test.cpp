@@ -62,6 +62,15 @@ BOOST_AUTO_TEST_CASE(what_bodies_cover) {
     BOOST_TEST(image.getPixel(101, 100).alpha == 0);
 }
 
+BOOST_AUTO_TEST_CASE(ripples_are_even_in_the_middle) {
+    set("Body", "capStyle", "2");
+    set("Light", "z", "10");
+    image.registerLight(light());
+    getWidth();
+    BOOST_TEST(image.getPixel(99, 100).red > 100);
+    BOOST_TEST(std::abs(image.getPixel(100, 100).red - image.getPixel(99, 100).red) < 3);
+}
+
 BOOST_AUTO_TEST_CASE(light_from_one_side) {
     set("Body", "baseShape", "0");
     set("Light", "x", "-10"); // 100 pixels to the left

@@ -60,6 +60,12 @@ BOOST_AUTO_TEST_CASE(a_shadow_falls_away_from_the_light) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_shadow_of_nothing) {
+    AM_Context image(9, 9);
+    image.setSize(0, 9);
+    show<AM_View_Shadow>("Shadow").paintShadow(image);
+}
+
 BOOST_AUTO_TEST_CASE(light_and_shade_on_soft_edges) {
     const struct {
         const char* strength;
@@ -78,16 +84,19 @@ BOOST_AUTO_TEST_CASE(light_and_shade_on_soft_edges) {
 }
 
 BOOST_AUTO_TEST_CASE(bumps_are_lit_from_the_upper_left) {
-    auto& bump = show<AM_View_BumpFilter>("BumpFilter");
-    AM_Context image(12, 12);
-    for (int y = 3; y < 9; ++y)
-        for (int x = 3; x < 9; ++x)
-            image.setPixel(x, y, k_Grey);
-    bump.applyBump(image);
-    BOOST_TEST(image.getPixel(3, 3).red > 150);
-    BOOST_TEST(image.getPixel(8, 8).red < 70);
-    BOOST_TEST(equal(image.getPixel(5, 5), k_Grey));
-    BOOST_TEST(equal(image.getPixel(0, 0), k_Nothing));
+    for (const char* const shade : {"shade=1", "shade=5"}) {
+        auto& bump = show<AM_View_BumpFilter>("BumpFilter", {shade});
+        AM_Context image(12, 12);
+        for (int y = 3; y < 9; ++y)
+            for (int x = 3; x < 9; ++x)
+                image.setPixel(x, y, k_Grey);
+        bump.applyBump(image);
+        BOOST_TEST(image.getPixel(3, 3).red > 150);
+        BOOST_TEST(image.getPixel(8, 8).red < 70);
+        BOOST_TEST(equal(image.getPixel(5, 5), k_Grey));
+        BOOST_TEST(equal(image.getPixel(0, 0), k_Nothing));
+        BOOST_TEST(equal(image.getPixel(11, 11), k_Nothing));
+    }
 }
 
 BOOST_AUTO_TEST_CASE(repaints_do_not_add_up) {
