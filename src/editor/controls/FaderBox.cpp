@@ -140,6 +140,7 @@ void AM_View_FaderBox::drawHandle(AM_Context& context, const AM_Rect& cell, floa
 }
 
 void AM_View_FaderBox::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     paintGraphic(*this, context, k_BackGraphic, 1);
     fillWithColour(*this, context, k_Background, bounds);
     frameWithColour(*this, context, k_Border);

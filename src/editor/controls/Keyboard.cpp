@@ -95,6 +95,7 @@ void AM_View_Keyboard::drawHeldKeys(AM_Context& context) const {
 }
 
 void AM_View_Keyboard::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     if (AM_Graphic* const background = getGraphic(k_Background))
         background->draw(context, bounds, 1);
     fillWithColour(*this, context, 0, bounds);

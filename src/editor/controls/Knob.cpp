@@ -3,6 +3,7 @@
 #include "bridge/ViewInterface.h"
 #include "editor/controls/Label.h"
 #include "editor/controls/LinkTarget.h"
+#include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
@@ -401,6 +402,7 @@ float AM_View_Knob::getPosition() const {
 }
 
 void AM_View_Knob::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     const float position = getPosition();
     const auto drawBlended = [&](int slot, int blendMode, const AM_Rect& rect, float at) {
         AM_Graphic* const graphic = getGraphic(slot);

@@ -208,6 +208,7 @@ void AM_View_MetaRange::drawMetaLine(AM_Context& context) {
 }
 
 void AM_View_MetaRange::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     const AM_Rect& box = bounds;
     const float middle = box.y + box.height / 2, bottom = box.y + box.height;
     fillWithColour(*this, context, k_Background, box);

@@ -183,6 +183,7 @@ void AM_View_MetaXY::timer() {
 // --- Drawing
 
 void AM_View_MetaXY::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     paintGraphic(*this, context, k_Background, 1);
     if (dragging)
         paintGraphic(*this, context, k_Active, 1);

@@ -135,6 +135,7 @@ void AM_View_Meter::resendModule() const {
 // --- Drawing
 
 void AM_View_Meter::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     currentValue = std::min(std::max(currentValue, minValue), maxValue);
     paintGraphic(*this, context, k_BackGraphic, 1);
     fillWithColour(*this, context, k_Background, bounds);
@@ -167,8 +168,9 @@ void AM_View_Meter::drawValue(AM_Context& context) {
         context.setColour(light);
         context.fillRect(inside);
     } else {
+        const float rest = minValue == -maxValue ? 0 : minValue;
         fillWithColour(*this, context, k_Value,
-                       getValueBar(inside, currentValue, minValue, maxValue - minValue, vertical));
+                       getValueBar(inside, currentValue, minValue, maxValue - minValue, vertical, rest));
     }
     drawHandle(context, position);
 }

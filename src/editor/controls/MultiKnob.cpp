@@ -183,10 +183,12 @@ void AM_View_MultiKnob::drawSide(AM_Context& context, const Port& side, bool isR
     context.setPaintColour(getColour(isPositive ? k_Positive : k_Negative));
     const float from = isRight ? (isPositive ? 44 : 135 + part * 90) : (isPositive ? -136 : part * 90 - 45);
     const float to = isRight ? (isPositive ? 45 + part * 90 : 136) : (isPositive ? part * 90 - 135 : -44);
-    context.fillArc(bounds.getCentre(), 0.375f * bounds.width, 0.4375f * bounds.width, from, to);
+    const float diameter = std::min(bounds.width, bounds.height / 0.875f);
+    context.fillArc(bounds.getCentre(), 0.375f * diameter, 0.4375f * diameter, from, to);
 }
 
 void AM_View_MultiKnob::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     paintGraphic(*this, context, 0, 1);
     const float quarter = bounds.width / 4;
     const Port& main = portData[k_Value];

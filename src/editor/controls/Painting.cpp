@@ -7,7 +7,17 @@
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
 
+#include <algorithm>
 #include <cmath>
+
+BoundsClip::BoundsClip(const AM_ViewControl& control, AM_Context& context) : context(context) {
+    context.pushClip();
+    context.clipTo(control.getBounds());
+}
+
+BoundsClip::~BoundsClip() {
+    context.popClip();
+}
 
 void paintGraphic(AM_ViewControl& control, AM_Context& context, int slot, float value) {
     if (AM_Graphic* const graphic = control.getGraphic(slot))
@@ -36,16 +46,20 @@ void setTextColour(AM_ViewControl& control, AM_Context& context, int slot) {
         context.setColour(0x000000FFu);
 }
 
-AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range, bool vertical) {
+AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range, bool vertical, float zero) {
     if (range == 0)
         return {area.x, area.y, 0, 0};
-    const float length = std::fabs(value / range);
+    const auto limit = [&](float place) {
+        return std::min(std::max(place, std::min(minimum, minimum + range)), std::max(minimum, minimum + range));
+    };
+    zero = limit(zero);
+    const float way = limit(value) - zero, length = std::fabs(way / range);
     if (vertical) {
-        const float zero = area.y + area.height * (1 + minimum / range), height = area.height * length;
-        return {area.x, value > 0 ? zero - height : zero, area.width, height};
+        const float line = area.y + area.height * (1 + (minimum - zero) / range), height = area.height * length;
+        return {area.x, way > 0 ? line - height : line, area.width, height};
     }
-    const float zero = area.x - area.width * minimum / range, width = area.width * length;
-    return {value < 0 ? zero - width : zero, area.y, width, area.height};
+    const float line = area.x - area.width * (minimum - zero) / range, width = area.width * length;
+    return {way < 0 ? line - width : line, area.y, width, area.height};
 }
 
 void showValueText(AM_ViewControl& control, int port, std::string_view text) {

@@ -9,14 +9,27 @@ class AM_ViewControl;
 
 // What many controls paint, and tell, in the same way. Slots that hold nothing paint nothing.
 
+/// While it lives, a control paints only inside its bounds: what sticks out would vanish piece by piece.
+class BoundsClip {
+public:
+    BoundsClip(const AM_ViewControl& control, AM_Context& context);
+    ~BoundsClip();
+    BoundsClip(const BoundsClip&) = delete;
+    BoundsClip& operator=(const BoundsClip&) = delete;
+
+private:
+    AM_Context& context;
+};
+
 void paintGraphic(AM_ViewControl& control, AM_Context& context, int slot, float value);
 void fillWithColour(AM_ViewControl& control, AM_Context& context, int slot, const AM_Rect& rect);
 void frameWithColour(AM_ViewControl& control, AM_Context& context, int slot); // a line around the bounds
 /// The colour for text, black when the slot is empty.
 void setTextColour(AM_ViewControl& control, AM_Context& context, int slot);
 
-/// The bar between zero and a value in an area that stands for the range.
-AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range, bool vertical);
+/// The bar from zero to a value in an area that stands for the range; from the range's nearer end when that doesn't
+/// hold zero.
+AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range, bool vertical, float zero = 0);
 
 /// Shows a value in the info display, with the parameter of the port and its module.
 void showValueText(AM_ViewControl& control, int port, std::string_view text);

@@ -95,6 +95,7 @@ bool AM_View_Radio::buildContextMenu(AM_Point point, bool open) {
 }
 
 void AM_View_Radio::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     const int count = getNumRows();
     const uint32_t states = getStates();
     const double all = static_cast<double>((uint64_t{1} << count) - 1);

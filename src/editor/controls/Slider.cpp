@@ -287,6 +287,7 @@ void AM_View_Slider::receiveMessage(AM_Object* sender, int message, int number, 
 // --- Drawing
 
 void AM_View_Slider::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     if (feedbackIsValue)
         value = feedbackValue;
     paintGraphic(*this, context, k_BackGraphic, 1);

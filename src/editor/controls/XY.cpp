@@ -89,6 +89,7 @@ bool AM_View_XY::handleMenuCommand(AM_Point point, int code, int chosen, const A
 // --- Drawing
 
 void AM_View_XY::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     fillWithColour(*this, context, k_Background, bounds);
     if (const AM_Colour* const colour = getColour(k_Border)) {
         context.setPaintColour(colour);

@@ -40,7 +40,7 @@ AM_Rect AM_ViewControl::getVisibleRect() const {
 void AM_ViewControl::drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays) {
     if (!isVisible())
         return;
-    if (!bounds.touches(dirty)) {
+    if (!getDrawBounds().touches(dirty)) {
         if (isInEditMode() || !container) // children may lie outside
             drawChildren(context, dirty, drawSelf, drawOverlays);
         return;

@@ -44,7 +44,8 @@ std::vector<AM_Vec2> AM_ShapeRotateTri::getOutline(const AM_Rect& rect, float va
     if (maxPoints < 3)
         return {};
     const float angle = minAngle + (maxAngle - minAngle) * value;
-    const float tipRadius = rect.width / 2 * outerRadius * 0.01f, backRadius = rect.width / 2 * innerRadius * 0.01f;
+    const float percent = std::min(rect.width, rect.height) / 2 * 0.01f;
+    const float tipRadius = percent * outerRadius, backRadius = percent * innerRadius;
     const float side = tipRadius - backRadius;
     const AM_Vec2 tip = pointAt(rect.getCentre(), angle, tipRadius);
     return {pointAt(tip, angle - arrowAngle / 2, -side), tip, pointAt(tip, angle + arrowAngle / 2, -side)};
@@ -104,7 +105,7 @@ void AM_ShapeTickRing::draw(AM_Context& context, const AM_Rect& rect, float, flo
         return;
     const int form = shape > -1 && shape < 2 ? static_cast<int>(shape) : -1;
     const AM_Vec2 centre = rect.getCentre();
-    const float percent = rect.width / 2 * 0.01f;
+    const float percent = std::min(rect.width, rect.height) / 2 * 0.01f;
     for (int i = 0; i <= last; ++i) {
         const float location = last ? static_cast<float>(i) / static_cast<float>(last) : 0;
         const bool isMain = i % division == 0;

@@ -308,7 +308,7 @@ std::vector<AM_Vec2> AM_ShapeStar::buildStarOutline(AM_Vec2 centre, float radius
 
 std::vector<AM_Vec2> AM_ShapeStar::buildOutline(const AM_Rect& rect, float value, bool plain) const {
     const int edges = static_cast<int>(bounded(numEdges, 3, 23));
-    const float radius = rect.width / 2;
+    const float radius = std::min(rect.width, rect.height) / 2;
     return buildStarOutline(rect.getCentre(), radius, plain ? 0 : radius * bounded(cornerRadius, 0, 50) * 0.01f,
                             plain ? 1 : 1 + bounded(edgeBow, 0, 100) * 0.002f * static_cast<float>(edges),
                             (minAngle + (maxAngle - minAngle) * value) * std::numbers::pi_v<float> / 180, edges);

@@ -103,7 +103,7 @@ private:
 
     float minAngle = 0, maxAngle = 0; // degrees
     float numEdges = 5;
-    float cornerRadius = 0; // percent of half the width
+    float cornerRadius = 0; // percent of half the shorter side
     float edgeBow = 0;      // percent
     float outlineWidth = 0; // GUI units
 };

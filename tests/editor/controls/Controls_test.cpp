@@ -1,3 +1,4 @@
+#include "editor/controls/Painting.h"
 #include "support/ControlTables.h"
 
 #include <boost/test/unit_test.hpp>
@@ -57,6 +58,24 @@ BOOST_FIXTURE_TEST_SUITE(Controls, EditorFixture)
 
 BOOST_AUTO_TEST_CASE(gestures) {
     checkGestures(*this, k_Gestures);
+}
+
+BOOST_AUTO_TEST_CASE(value_bars_stay_in_their_area) {
+    const struct {
+        float value, minimum, maximum;
+        AM_Rect across, up; // in an area of 100 x 100
+    } rows[] = {{0.25f, 0, 1, {0, 0, 25, 100}, {0, 75, 100, 25}},
+                {0.5f, -1, 1, {50, 0, 25, 100}, {0, 25, 100, 25}},
+                {-0.5f, -1, 1, {25, 0, 25, 100}, {0, 50, 100, 25}},
+                {1.25f, 1, 2, {0, 0, 25, 100}, {0, 75, 100, 25}},
+                {-3, -4, -2, {50, 0, 50, 100}, {0, 0, 100, 50}},
+                {9, 1, 2, {0, 0, 100, 100}, {0, 0, 100, 100}},
+                {1, 1, 1, {0, 0, 0, 0}, {0, 0, 0, 0}}};
+    for (const auto& [value, minimum, maximum, across, up] : rows) {
+        const AM_Rect area{0, 0, 100, 100};
+        BOOST_TEST((getValueBar(area, value, minimum, maximum - minimum, false) == across), value << " across");
+        BOOST_TEST((getValueBar(area, value, minimum, maximum - minimum, true) == up), value << " up");
+    }
 }
 
 BOOST_AUTO_TEST_CASE(any_skin_is_survived) {

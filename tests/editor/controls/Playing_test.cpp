@@ -216,7 +216,7 @@ BOOST_AUTO_TEST_CASE(a_meter_shows_the_level_of_the_output) {
             "PROPERTY control='M' name='graphics' id='1' value='none'\n"
             "PROPERTY control='M' name='graphics' id='2' value='none'\n"
             "PARAMETER control='M' port='Meter Value' module='PCore' parameter='outPeak'\n");
-    const auto expected = [&] { return std::lround(std::min(std::fabs(get("PCore:outPeak")), 100.f) / 106 * 100); };
+    const auto expected = [&] { return std::lround((std::max(get("PCore:outPeak"), -100.f) + 100) / 106 * 100); };
     play();
     tick(2);
     BOOST_TEST(std::labs(getBarLength(*this) - expected()) <= 1);
@@ -228,7 +228,7 @@ BOOST_AUTO_TEST_CASE(a_meter_shows_the_level_of_the_output) {
     play(200);
     tick(2);
     BOOST_TEST(std::labs(getBarLength(*this) - expected()) <= 1);
-    BOOST_TEST(getBarLength(*this) < silent - 30); // from 0 dB downwards
+    BOOST_TEST(getBarLength(*this) > silent + 30);
 }
 
 BOOST_AUTO_TEST_CASE(a_running_light_is_lit_in_its_window) {
