@@ -74,8 +74,10 @@ const char* AM_Shape::getParameterName(int index) {
 void AM_Shape::adjustParameter(int index, float delta) {
     PropertyRows rows;
     getGenericProperties(rows);
-    if (index >= 0 && index < std::ssize(rows) && rows[index].kind == AM_ControlPropertyDesc::Float)
+    if (index >= 0 && index < std::ssize(rows) && rows[index].kind == AM_ControlPropertyDesc::Float) {
         rows[index].adjust(delta);
+        announceChange();
+    }
 }
 
 void AM_Shape::showParameter(const char* title, std::string_view text) {

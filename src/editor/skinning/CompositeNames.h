@@ -15,7 +15,7 @@ inline const std::vector<const char*> k_EffectParameters[] = {{},
                                                               {"blur", "direction"},
                                                               {"sharpen"},
                                                               {"strength"},
-                                                              {"hue", "saturation", "value"},
+                                                              {"hue", "saturation"},
                                                               {"hue", "saturation", "value"},
                                                               {"blur", "curve", "alpha"}};
 

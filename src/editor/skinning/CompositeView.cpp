@@ -134,6 +134,7 @@ void AM_CompositeView::timer() {
 
 void AM_CompositeView::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     if (message == AM_Message_FieldEdited) {
+        prepareChosenEffects();
         selectLayer(currentLayer);
     } else if (message == AM_Message_TextInputEnded && value >= k_RenameLayer && value <= k_NameGraphic) {
         const char* const text = static_cast<const char*>(data);

@@ -87,15 +87,17 @@ private:
     void applyLayerEffects(const Layer& layer);
     void applyShadow(const std::array<float, k_NumParameters>& parameters);
     void applyBump(float blur, float curve, float alpha);
+    void prepareChosenEffects();
     void updateEffectFields();
     void writeLayer(std::string& skin, int id) const;
     void setLayerProperty(Layer& layer, std::string_view name, const std::string& value);
     void renameLayer(int layer, std::string_view name);
 
     std::array<Layer, k_MaxLayers> layers;
-    bool hasShadow = false;                       // a switch of the menu
-    bool pressForwarded = false;                  // the parent has taken the press
-    std::unique_ptr<AM_Context> result, composed; // what shows, and the next one
+    std::array<int, k_NumEffects> inspectedEffects{}; // types of the current layer's, as the fields show them
+    bool hasShadow = false;                           // a switch of the menu
+    bool pressForwarded = false;                      // the parent has taken the press
+    std::unique_ptr<AM_Context> result, composed;     // what shows, and the next one
     std::unique_ptr<AM_Context> layerImage, scratch, mask;
     std::vector<float> relief; // of the effect "bump"
     bool imageValid = false;   // nothing has changed since it was composed

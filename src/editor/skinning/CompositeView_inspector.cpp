@@ -85,13 +85,22 @@ void AM_CompositeView::updateInspector() {
         int* value;
         const ValueNames* names;
         int maximum;
-    } fields[] = {{"*i*CompLayerBlend", "TransferMode", &layer.blendMode, &k_BlendModeNames, 9},
-                  {"*i*CompLayerAlpha", "Alpha", &layer.opacity, nullptr, 100},
-                  {"*i*CompLayerMask", "Mask", &layer.maskMode, &k_MaskModeNames, 5}};
+    } fields[] = {
+        {"*i*CompLayerBlend", "TransferMode", &layer.blendMode, &k_BlendModeNames, k_BlendModeNames.getMaximum()},
+        {"*i*CompLayerAlpha", "Alpha", &layer.opacity, nullptr, 100},
+        {"*i*CompLayerMask", "Mask", &layer.maskMode, &k_MaskModeNames, 5}};
     for (const auto& [name, label, value, names, maximum] : fields)
         if (auto* const field = findField(viewMan, name))
             field->bindValue(this, label, value, names, 0, maximum);
     updateEffectFields();
+}
+
+/// Numbers that belonged to another effect, or to none, would make the layer black.
+void AM_CompositeView::prepareChosenEffects() {
+    for (int slot = 0; slot < k_NumEffects; ++slot)
+        if (Effect& effect = layers[currentLayer].effects[slot]; effect.type != inspectedEffects[slot])
+            if (effect.type == FX_HSV)
+                effect.parameters = {0, 50, 50, 0}; // as it is
 }
 
 /// One row for each effect, and below it one for each of its parameters.
@@ -111,6 +120,7 @@ void AM_CompositeView::updateEffectFields() {
 
     for (int slot = 0; slot < k_NumEffects; ++slot) {
         Effect& effect = layers[currentLayer].effects[slot];
+        inspectedEffects[slot] = effect.type;
         AM_ViewControl* const menu = findOrClone(viewMan, AM_STD::formatText("*i*CompFX%d", slot + 1), "*i*CompFX1");
         if (auto* const field = dynamic_cast<InspectorField*>(menu)) {
             field->bindValue(this, "FX", &effect.type, &k_EffectNames, 0, k_EffectNames.getMaximum());

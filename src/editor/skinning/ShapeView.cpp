@@ -30,14 +30,25 @@ template <class Shape> std::unique_ptr<AM_Shape> create(AM_ViewMan* viewMan) {
     return std::make_unique<Shape>(viewMan, viewMan->getCurrentThemeIndex());
 }
 
+/// Its own radii are equal: there would be nothing to see.
+std::unique_ptr<AM_Shape> createCirc(AM_ViewMan* viewMan) {
+    std::unique_ptr<AM_Shape> shape = create<AM_ShapeCirc>(viewMan);
+    shape->readProperty("radius", 0, "0.3");
+    shape->readProperty("radius", 2, "0.3");
+    return shape;
+}
+
 /// In the order of the menu; the numbers are those of its commands.
 constexpr struct {
     const char* name;
     int command;
     std::unique_ptr<AM_Shape> (*create)(AM_ViewMan* viewMan);
-} shapeTypes[] = {{"Circ Shape", 1, create<AM_ShapeCirc>},        {"Ticks", 7, create<AM_ShapeTickRing>},
-                  {"Rot Triangle", 2, create<AM_ShapeRotateTri>}, {"Star Shape", 6, create<AM_ShapeStar>},
-                  {"Rounded Rect", 3, create<AM_RoundRect>},      {"Lolli Rect", 4, create<AM_LolliRect>},
+} shapeTypes[] = {{"Circ Shape", 1, createCirc},
+                  {"Ticks", 7, create<AM_ShapeTickRing>},
+                  {"Rot Triangle", 2, create<AM_ShapeRotateTri>},
+                  {"Star Shape", 6, create<AM_ShapeStar>},
+                  {"Rounded Rect", 3, create<AM_RoundRect>},
+                  {"Lolli Rect", 4, create<AM_LolliRect>},
                   {"Captioned Rect", 5, create<AM_CaptionRect>}};
 constexpr int k_PreferNativeDrawing = 100; // a command of the same kind
 constexpr int k_SelectShape = 17;          // another kind

@@ -262,6 +262,14 @@ BOOST_FIXTURE_TEST_CASE(an_author_edits_layers, Composite) {
     choose("sharpen");
     tick(30);
     BOOST_TEST(!find("*i*CompFX1_P4").isVisible());
+    click("*i*CompFX1");
+    choose("HSV");
+    tick(30);
+    BOOST_TEST(getImage() == "ff0000ff 0000ffff 0000ffff ");
+    click("*i*CompLayerBlend");
+    choose("colour");
+    tick(30);
+    BOOST_TEST(getImage() == "ff0000ff 00003eff 0000feff ");
     click("*i*CompLayer_Eye2");
     tick(30);
     BOOST_TEST(getImage() == "ff0000ff ff0000ff 00000000 ");
@@ -287,6 +295,22 @@ BOOST_FIXTURE_TEST_CASE(an_author_builds_a_shape, Composite) {
         if (pane->getParentControl()->getParentControl() == nullptr)
             pane->setVisibleInLayers(true, ~0u, false);
     tick(2);
+    for (const char* const type : {"Circ Shape", "Ticks", "Rot Triangle"}) {
+        click("*i*ShapeEditor");
+        choose("create new/" + std::string(type));
+        BOOST_REQUIRE(lab.getShape());
+        lab.getShape()->setColour(0, viewMan().findColour("r"));
+        AM_Context image(40, 40);
+        lab.getShape()->drawDefault(image, {0, 0, 40, 40}, 1);
+        BOOST_TEST(std::any_of(image.getPixels(), image.getPixels() + 1600, [](AM_Pixel p) { return p.alpha > 100; }),
+                   type);
+        find("Red").setGraphic(lab.getShape(), 0);
+        tick(3);
+        takePaintedPixels();
+        lab.getShape()->adjustParameter(0, 1);
+        tick();
+        BOOST_TEST(takePaintedPixels() > 0, type); // who shows it hears of it
+    }
     click("*i*ShapeEditor");
     choose("create new/Rounded Rect");
     BOOST_REQUIRE(lab.getShape());
