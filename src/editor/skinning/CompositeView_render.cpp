@@ -84,7 +84,7 @@ void AM_CompositeView::renderLayer(int index) {
 
 // --- Effects
 
-static constexpr float mostBlur = 0.98f; // 1 would leave nothing
+static constexpr float mostBlur = 0.95f; // more leaves next to nothing
 
 void AM_CompositeView::applyLayerEffects(const Layer& layer) {
     for (const Effect& effect : layer.effects) {
