@@ -113,6 +113,22 @@ BOOST_AUTO_TEST_CASE(partial_repaints_leave_every_picture_as_it_was) {
             check(type->typeName, "soft", useOffscreen);
 }
 
+BOOST_AUTO_TEST_CASE(a_drag_leaves_nothing_behind) {
+    for (const char* const type : {"MetaXY", "MetaRange", "XY", "Slider", "Knob"}) {
+        show(type, "soft");
+        find("C").setProperty("displayMode", 0, "2");
+        press(on("C"));
+        for (const float way : {10.f, 60.f, 120.f}) {
+            move({on("C").x + way, on("C").y + way});
+            tick();
+        }
+        release();
+        tick(40);
+        const std::vector<uint8_t> picture = desktop.picture;
+        BOOST_TEST((picture == paintAll()), type);
+    }
+}
+
 /// Its edges take no colour from what lies around it or can't be seen.
 BOOST_AUTO_TEST_CASE(an_image_is_not_seen_on_a_ground_of_its_colour) {
     const struct {

@@ -71,6 +71,18 @@ BOOST_AUTO_TEST_CASE(ripples_are_even_in_the_middle) {
     BOOST_TEST(std::abs(image.getPixel(100, 100).red - image.getPixel(99, 100).red) < 3);
 }
 
+BOOST_AUTO_TEST_CASE(a_light_that_does_not_show_is_out) {
+    set("Skin", "useOffscreen", "YES");
+    set("Light", "z", "10");
+    const auto getBrightness = [this](bool isShown) {
+        light().setVisibleInLayers(isShown, ~0u, false);
+        find("Skin").redraw();
+        tick(2);
+        return pixel({100, 100}) & 0xFF;
+    };
+    BOOST_TEST(getBrightness(true) > getBrightness(false) + 30);
+}
+
 BOOST_AUTO_TEST_CASE(light_from_one_side) {
     set("Body", "baseShape", "0");
     set("Light", "x", "-10"); // 100 pixels to the left
