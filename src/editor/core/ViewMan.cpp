@@ -136,6 +136,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     if (numViewMans == 1)
         loadDefaults();
     getStringPreference("AllViews", "Graphics Gamma", 0, "neutral", 1);
+    AM_Context::setTextOversampling(getStringPreference("AllViews", "Text Antialiasing", 0, "YES", 1) == "YES");
     readGuiScale();
     AM_Context::setFontFolder(paths[AM_ViewPath_Fonts]);
 

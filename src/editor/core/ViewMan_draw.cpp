@@ -110,7 +110,6 @@ void AM_ViewMan::draw(const AM_Rect* rect) {
         return;
     if (firstDrawPending)
         AM_STD::debugLog("time since ViewMan started %f", secondsOpen());
-    context->setTextOversampling(getStringPreference("AllViews", "Text Antialiasing", 0, "YES", 1) == "YES");
 
     const auto paintAround = [&](const AM_Rect& dirty) {
         if (excludedRect.width > 0 && !excludedRect.intersection(dirty).isEmpty())

@@ -5,6 +5,7 @@
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewInstance.h"
 #include "editor/core/ViewMan.h"
+#include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
 #include "engine/AudioMan.h"
 #include "engine/PreferencesAudio.h"
@@ -258,6 +259,7 @@ void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
     } else if (!std::strcmp(key, k_Gamma)) {
         applyGraphicsGamma();
     } else if (!std::strcmp(key, k_Antialiasing)) {
+        AM_Context::setTextOversampling(!std::strcmp(value, "YES"));
         if (rootControl)
             redrawAll(*rootControl);
     } else if (isAudioPreference(key)) {
