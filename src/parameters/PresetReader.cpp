@@ -16,7 +16,6 @@
 #include "script/ScriptMachine.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 #include <utility>
 
@@ -469,12 +468,10 @@ void PresetReader::applyLock() {
     std::string moduleId, parameterId;
     if (!splitId(value, moduleId, parameterId))
         return;
-    if (AM_ParamInfo* info = findParameter(engine, moduleId.c_str(), parameterId.c_str())) {
+    if (AM_ParamInfo* info = findParameter(engine, moduleId.c_str(), parameterId.c_str()))
         info->flags |= AM_ParamFlag_Locked;
-    } else {
-        std::printf("#lock, no Param found : '%s:%s'\n", moduleId.c_str(), parameterId.c_str());
-        ended = true;
-    }
+    else
+        debugLog("#lock, no Param found : '%s:%s'\n", moduleId, parameterId);
 }
 
 void PresetReader::markAll(bool on) {

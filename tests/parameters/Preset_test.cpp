@@ -327,10 +327,10 @@ BOOST_AUTO_TEST_CASE(locks_travel_with_projects) {
     other.read(state, k_Setting_HostProject);
     BOOST_TEST(other.info("VCF0", "Cut").has(AM_ParamFlag_Locked));
     BOOST_TEST(other.get("VCF0", "Cut") == 20);
-    // What isn't here can't be locked; the text ends there, and defaults fill up.
+    // Another version may know and lock more.
     other.read("#cm=VCF0\nCut=30\n#lock=None:Y\n#cm=OSC1\nTune=5\n", k_Setting_HostProject);
     BOOST_TEST(other.get("VCF0", "Cut") == 30);
-    BOOST_TEST(other.get("OSC1", "Tune") == 0);
+    BOOST_TEST(other.get("OSC1", "Tune") == 5);
 }
 
 BOOST_AUTO_TEST_CASE(a_module_preset_fits_modules_of_its_kind) {
