@@ -103,9 +103,9 @@ void AM_Context::blendContext(AM_Context& destination, const AM_Rect& pixelRect,
         const int sourceRow = toPixelIndex(y);
         const __m128i rowWeights = getWeights(y);
         for (size_t i = 0; i < samples.size(); ++i) {
-            const auto& [column, weights] = columns[i];
+            const Column& column = columns[i];
             const auto mixRow = [&](int fromRow) {
-                return mix(_mm_unpacklo_epi8(loadPair(column, fromRow), _mm_setzero_si128()), weights);
+                return mix(_mm_unpacklo_epi8(loadPair(column.index, fromRow), _mm_setzero_si128()), column.weights);
             };
             const __m128i mixed = mix(_mm_unpacklo_epi64(mixRow(sourceRow), mixRow(sourceRow + 1)), rowWeights);
             samples[i] = std::bit_cast<AM_Pixel>(_mm_cvtsi128_si32(_mm_packus_epi16(mixed, mixed)));
