@@ -96,6 +96,9 @@ void AM_AudioMan::enterBypass() {
         prepareCleanStart();
     }
     bypassEntered = true;
+    for (const AM_MidiEvent& event : midiQueue)
+        if (event.type == AM_Midi_Sustain && nextReceiver) // a pedal that goes up unheard would hold every later note
+            nextReceiver->receiveMidiEvent(event.type, event.id, event.field1, event.field2, 0);
     silenceOutputs();
 }
 

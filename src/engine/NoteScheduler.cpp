@@ -3,6 +3,7 @@
 #include "foundation/Log.h"
 
 #include <algorithm>
+#include <tuple>
 
 void note_scheduler::reset() {
     notes.fill({});
@@ -12,7 +13,7 @@ void note_scheduler::reset() {
     releaseStamp.fill(0);
     slotBusy.fill(false);
     pendingRelease.fill(-1);
-    sustain = Sustain::none;
+    sustaining = pedalIsDown;
     heldCount.fill(0);
     inputCount.fill(0);
 }
@@ -21,8 +22,16 @@ int note_scheduler::numSlots() const {
     return std::clamp(voiceLimit, 1, maxSlots);
 }
 
-void note_scheduler::setSustain(int value) {
-    sustain = value ? Sustain::down : Sustain::released;
+void note_scheduler::setSustain(bool isDown, int frame) {
+    if (isDown == pedalIsDown)
+        return;
+    if (!findFree()) // as after a long bypass: then only the last one matters
+        std::replace_if(
+            events.begin(), events.end(), [](const Pending& event) { return event.key == pedalKey; }, Pending{});
+    if (Pending* const place = makeRoom()) {
+        *place = {pedalKey, isDown, getTime(frame), arrivals++};
+        pedalIsDown = isDown;
+    }
 }
 
 bool note_scheduler::isAnyKeyHeld() const {
@@ -31,30 +40,45 @@ bool note_scheduler::isAnyKeyHeld() const {
 
 bool note_scheduler::hasPendingNoteOff(int key) const {
     return std::any_of(events.begin(), events.end(),
-                       [&](const Event& event) { return event.key == key && event.velocity == 0; });
+                       [&](const Pending& event) { return event.key == key && event.velocity == 0; });
+}
+
+int note_scheduler::getTime(int frame) {
+    frame = std::clamp(frame, 0, 1 << 30);
+    if (lastFrame > static_cast<uint32_t>(frame))
+        AM_STD::debugLog("note_scheduler::putEvent lastTimeSlice %d > inTimeStamp %d", lastFrame, frame);
+    lastFrame = frame;
+    return frame + timeOffset;
+}
+
+note_scheduler::Pending* note_scheduler::findFree() {
+    const auto place = std::find_if(events.begin(), events.end(), [](const Pending& event) { return event.key < 0; });
+    return place == events.end() ? nullptr : &*place;
+}
+
+/// A note-on gives way if necessary: without a note-off or the pedal's way up its note would hang.
+note_scheduler::Pending* note_scheduler::makeRoom() {
+    if (Pending* const place = findFree())
+        return place;
+    const auto noteOn = std::find_if(events.begin(), events.end(),
+                                     [](const Pending& event) { return event.velocity > 0 && event.key != pedalKey; });
+    if (noteOn != events.end())
+        return &*noteOn;
+    AM_STD::debugLog("You have to play slower for me!");
+    return nullptr;
 }
 
 void note_scheduler::putEvent(int key, int velocity, int frame) {
     if (key < 0 || key > 127)
         return;
-    frame = std::clamp(frame, 0, 1 << 30);
-    if (lastFrame > static_cast<uint32_t>(frame))
-        AM_STD::debugLog("note_scheduler::putEvent lastTimeSlice %d > inTimeStamp %d", lastFrame, frame);
-    lastFrame = frame;
-    const int time = frame + timeOffset;
-
-    // Filled from the end: of equal times getNextEvent takes the last record first.
-    const auto lastFree =
-        std::find_if(events.rbegin(), events.rend(), [](const Event& event) { return event.key < 0; });
-    Event* place = lastFree == events.rend() ? nullptr : &*lastFree;
-
+    const int time = getTime(frame);
     if (velocity <= 0) {
-        putNoteOff(key, time, place);
+        putNoteOff(key, time);
         return;
     }
     ++inputCount[key];
-    if (place)
-        *place = {key, velocity, time};
+    if (Pending* const place = findFree())
+        *place = {key, velocity, time, arrivals++};
 }
 
 /// A note that waits for a slot just leaves: nobody hears it.
@@ -69,17 +93,16 @@ bool note_scheduler::endWaitingNote(int key) {
     return true;
 }
 
-/// Without a place, a note-on makes room: a note-off that is lost would leave its note hanging.
-void note_scheduler::putNoteOff(int key, int time, Event* place) {
+void note_scheduler::putNoteOff(int key, int time) {
     if (inputCount[key] == 0)
         return; // one note-off too many
     --inputCount[key];
     if (endWaitingNote(key))
         return;
 
-    int pending = 0;         // note-ons minus note-offs of this key that are still to be handed out
-    Event* noteOn = nullptr; // the one that this event ends
-    for (Event& event : events) {
+    int pending = 0;           // note-ons minus note-offs of this key that are still to be handed out
+    Pending* noteOn = nullptr; // the one that this event ends
+    for (Pending& event : events) {
         if (event.key != key)
             continue;
         pending += event.velocity > 0 ? 1 : -1;
@@ -94,36 +117,23 @@ void note_scheduler::putNoteOff(int key, int time, Event* place) {
     }
 
     const int end = noteOn ? std::max(time, noteOn->time + minimumNoteFrames) : time;
-    if (!place && noteOn) {
+    if (noteOn && !findFree())
         *noteOn = {}; // neither of the two will be heard
-        return;
-    }
-    if (!place) {
-        const auto firstNoteOn =
-            std::find_if(events.begin(), events.end(), [](const Event& event) { return event.velocity > 0; });
-        if (firstNoteOn == events.end()) {
-            AM_STD::debugLog("You have to play slower for me!");
-            return;
-        }
-        place = &*firstNoteOn;
-    }
-    *place = {key, 0, end};
+    else if (Pending* const place = makeRoom())
+        *place = {key, 0, end, arrivals++, pedalIsDown};
 }
 
 note_scheduler::Event note_scheduler::getNextEvent(int limitFrames) {
     lastFrame = 0;
     for (;;) {
-        Event result;
-        if (takeReleased(result))
-            return result;
-
-        Event* next = nullptr;
-        for (auto event = events.rbegin(); event != events.rend(); ++event) {
-            if (event->key >= 0 && event->time < limitFrames && (!next || event->time < next->time))
-                next = &*event;
+        Pending* next = nullptr;
+        for (Pending& event : events) {
+            if (event.key >= 0 && event.time < limitFrames &&
+                (!next || std::tie(event.time, event.arrival) < std::tie(next->time, next->arrival)))
+                next = &event;
         }
         if (!next) {
-            for (Event& event : events) {
+            for (Pending& event : events) {
                 if (event.key >= 0)
                     event.time -= limitFrames;
             }
@@ -131,8 +141,18 @@ note_scheduler::Event note_scheduler::getNextEvent(int limitFrames) {
             return {};
         }
 
-        const Event event = *next;
+        Event result;
+        const Pending event = *next;
+        if (event.key == pedalKey) {
+            sustaining = event.velocity > 0;
+            if (!sustaining && takeReleased(result)) { // it stays until the last one is out
+                result.time = event.time;
+                return result;
+            }
+        }
         *next = {};
+        if (event.key == pedalKey)
+            continue;
         if (event.velocity > 0)
             takeNoteOn(event, result);
         else if (!takeNoteOff(event, result))
@@ -142,10 +162,8 @@ note_scheduler::Event note_scheduler::getNextEvent(int limitFrames) {
     }
 }
 
-/// The pedal has gone up: what waited for it comes first.
+/// One of the notes that have waited for the pedal to go up.
 bool note_scheduler::takeReleased(Event& result) {
-    if (sustain != Sustain::released)
-        return false;
     for (int slot = 0; slot < numSlots(); ++slot) {
         if (pendingRelease[slot] < 0)
             continue;
@@ -158,12 +176,11 @@ bool note_scheduler::takeReleased(Event& result) {
         }
         return true;
     }
-    sustain = Sustain::none;
     return false;
 }
 
 /// False when nobody has to hear of it now.
-bool note_scheduler::takeNoteOff(const Event& event, Event& result) {
+bool note_scheduler::takeNoteOff(const Pending& event, Event& result) {
     if (heldCount[event.key] > 0)
         --heldCount[event.key];
     const auto note =
@@ -188,14 +205,14 @@ bool note_scheduler::takeNoteOff(const Event& event, Event& result) {
         slotBusy[slot] = false;
         releaseStamp[slot] = ++releaseCounter;
     }
-    if (sustain == Sustain::down) {
+    if (sustaining && event.isHeld) {
         pendingRelease[slot] = result.key;
         return false;
     }
     return true;
 }
 
-void note_scheduler::takeNoteOn(const Event& event, Event& result) {
+void note_scheduler::takeNoteOn(const Pending& event, Event& result) {
     ++heldCount[event.key];
     Note& oldest = notes[notes.size() - numSlots()];
     int slot = 0;

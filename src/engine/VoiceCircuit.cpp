@@ -114,22 +114,24 @@ void AM_VoiceCircuitMin::handleMidiEvent(int type, int id, float field1, float f
         if (key == -1)
             std::fill(std::begin(keyPressure), std::end(keyPressure), field2);
         else
-            keyPressure[std::clamp(key + values.transpose, 0, 127)] = field2;
+            keyPressure[std::clamp(key, 0, 127)] = field2;
         break;
     case AM_Midi_AllNotesOff: {
         int held[128];
         for (int i = 0; i < 128; i++)
             held[i] = std::max<int>(noteScheduler.getHeldCount(i), keyDown[i]);
-        handleMidiEvent(AM_Midi_Sustain, id, 64, 0, timestamp);
+        const bool pedalIsDown = noteScheduler.isPedalDown();
+        noteScheduler.setSustain(false, timestamp);
         for (int i = 0; i < 128; i++)
             for (; held[i] > 0; held[i]--)
                 handleMidiEvent(AM_Midi_Note, id, static_cast<float>(i), 0, timestamp);
+        noteScheduler.setSustain(pedalIsDown, timestamp); // the foot is still on it
         std::memset(keyDown, 0, sizeof keyDown);
         writeKeysPressed();
         break;
     }
     case AM_Midi_Sustain:
-        noteScheduler.setSustain(static_cast<int>(field2));
+        noteScheduler.setSustain(field2 >= 64, timestamp); // pedals can rest above 0
         break;
     }
 }
@@ -203,7 +205,7 @@ void AM_VoiceCircuitMin::startVoice(AM_VoiceRecord& voice, int key, float pitch,
     voice.pitch = pitch;
     voice.pitch2 = pitch2;
     voice.velocity = velocity;
-    voice.keyPressure = keyPressure[std::clamp(key, 0, 127)];
+    voice.keyPressure = keyPressure[voice.struckKey];
     voice.fadeRate = 0;
     voice.gateLevel = 1;
     voice.fadeCounter = AM_VoiceRecord::k_NoFade;

@@ -18,7 +18,8 @@ struct AM_VoiceRecord {
     bool retriggerAsNew = false;             // the modules were reset: the next start is a new note
     bool gate = false;
     int32_t chunksSinceGateOff = 0;
-    int32_t noteIndex = 0;
+    int32_t noteIndex = 0; // transposed
+    int32_t struckKey = 0;
     float pitch = 69, pitch2 = 69; // semitones, 12 above the key
     float velocity = 0;
     int32_t fadeCounter = 0; // chunks left

@@ -63,7 +63,11 @@ void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, 
                 gateEnd = 0.25f;
             continue;
         }
-        if (arp.noteCount == 0) {
+        const bool isFirst = arp.noteCount == 0;
+        // What the pedal holds leaves when its slot is taken or its key struck again.
+        const auto isReplaced = [&](const HeldNote& held) { return held.slot == note.slot || held.key == note.key; };
+        arp.noteCount = static_cast<int>(std::remove_if(arp.notes, end, isReplaced) - arp.notes);
+        if (isFirst) {
             phase = 1;
             arp.cycle = -1;
             arp.position = -1;
@@ -93,6 +97,7 @@ void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, 
             if (voice.playing != AM_VoiceRecord::Free || voice.nextVelocity != 0)
                 continue;
             voice.nextNoteKey1 = note.key + 12 * (std::max(arp.cycle, 0) % (values.arpOctave + 1)) + step.transpose;
+            voice.struckKey = note.key;
             voice.nextVelocity = note.velocity;
             voice.chunksTillNextEvent = 0;
             call.context.currentVoice = index;
@@ -158,6 +163,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     for (int i = 0; i < notes; i++) {
         const HeldNote& note = arp.notes[(i + firstNote) % arp.noteCount];
         voices[index].nextNoteKey1 = note.key + shift;
+        voices[index].struckKey = note.key;
         voices[index].nextVelocity = note.velocity;
         voices[index].chunksTillNextEvent = 0;
         context.currentVoice = index;

@@ -116,7 +116,7 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
             voice.fadeRate = 1 / 512.0f;
             voice.fadeCounter = 127;
             voice.gate = false;
-            voice.keyPressure = keyPressure[std::clamp(voice.noteIndex, 0, 127)];
+            voice.keyPressure = keyPressure[voice.struckKey];
             voice.nextVelocity = 0;
             tellVoices(call.context, index, 0, velocity, pitch);
         }
@@ -131,6 +131,7 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
         call.retrigger = true;
     }
     voice.gate = true;
+    voice.struckKey = call.lowKey;
     const bool glides = noteHasSounded && (values.glide > 0 || values.glide2 > 0);
     const float from = 1 - values.glideRange * 0.01f;
     if (voice.pitch != pitch) {

@@ -113,6 +113,7 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
     const int type = continuesEnvelopes(voice) ? 3 : 1;
     voice.retriggerAsNew = false;
     const bool sounded = noteHasSounded;
+    voice.struckKey = voice.nextNoteKey1;
     startVoice(voice, key, pitch, pitch, velocity);
     if (voice.stackIndex == 0 || isMonoMode())
         alternate = -alternate;

@@ -77,7 +77,7 @@ void AM_VoiceCircuitMin::writeSources(int firstChunk, int numChunks, int index, 
     };
 
     const float pressureStep =
-        std::clamp((keyPressure[std::clamp(voice.noteIndex, 0, 127)] - voice.keyPressure) / steps, -0.0003f, 0.0003f);
+        std::clamp((keyPressure[voice.struckKey] - voice.keyPressure) / steps, -0.0003f, 0.0003f);
     const VF count(0, 1, 2, 3);
     float* pressure = getRow(Pressure);
     float* gate = getRow(Gate);

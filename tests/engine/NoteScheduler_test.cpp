@@ -10,7 +10,7 @@ namespace {
 
 constexpr int callFrames = 64;
 
-/// "+60@10" note-on at frame 10, "-60" note-off at frame 0, "P" pedal down, "p" pedal up, "|" one call of 64 frames.
+/// "+60@10" note-on at frame 10, "-60" note-off at frame 0, "P" pedal down, "p@9" pedal up, "|" a call of 64 frames.
 /// What the call gives is written the same way, with the slot: "+60@10:3".
 std::string play(int slots, bool mono, const std::string& script) {
     note_scheduler scheduler;
@@ -20,9 +20,7 @@ std::string play(int slots, bool mono, const std::string& script) {
     std::istringstream input(script);
     std::ostringstream output;
     for (std::string word; input >> word;) {
-        if (word == "P" || word == "p") {
-            scheduler.setSustain(word == "P");
-        } else if (word == "|") {
+        if (word == "|") {
             scheduler.timeOffset = 8;
             for (auto note = scheduler.getNextEvent(callFrames); note.key >= 0;
                  note = scheduler.getNextEvent(callFrames))
@@ -31,7 +29,10 @@ std::string play(int slots, bool mono, const std::string& script) {
         } else {
             const std::size_t at = word.find('@');
             const int frame = at == std::string::npos ? 0 : std::stoi(word.substr(at + 1));
-            scheduler.putEvent(std::stoi(word.substr(1, at - 1)), word[0] == '+' ? 100 : 0, frame);
+            if (word[0] == 'P' || word[0] == 'p')
+                scheduler.setSustain(word[0] == 'P', frame);
+            else
+                scheduler.putEvent(std::stoi(word.substr(1, at - 1)), word[0] == '+' ? 100 : 0, frame);
         }
     }
     return output.str();
@@ -62,12 +63,15 @@ BOOST_AUTO_TEST_CASE(scripts) {
         {"the latest held note sounds", 1, true, "+60 | +64 | -64 | -60 |", "+60@0:0 | +64@0:0 | +60@0:0 | -60@0:0 | "},
         {"a waiting note leaves silently", 1, true, "+60 | +64 | -60 | -64 |", "+60@0:0 | +64@0:0 | | -64@0:0 | "},
         {"the pedal holds notes back", 4, false, "+60 +62 | P -60 | | p -62@5 |",
-         "+60@0:3 +62@0:2 | | | -60@-1:3 -62@5:2 | "},
+         "+60@0:3 +62@0:2 | | | -60@0:3 -62@5:2 | "},
+        {"a short way up ends what it held", 4, false, "+60 +62 | P -60 -62 | p@5 P@5 +64@5 | -64 |",
+         "+60@0:3 +62@0:2 | | -62@5:2 -60@5:3 +64@5:1 | | "},
+        {"it doesn't hold what went up before", 4, false, "+60@10 -60@20 P@20 | | |", "+60@10:3 | | -60@10:3 | "},
         {"a new note takes over what the pedal holds", 1, false, "+60 | P -60 | +62 | p |", "+60@0:0 | | +62@0:0 | | "},
         {"a key still held sounds again when the pedal goes up", 1, true, "+60 | +64 | P -64 | p | -60 |",
-         "+60@0:0 | +64@0:0 | | +60@-1:0 | -60@0:0 | "},
+         "+60@0:0 | +64@0:0 | | +60@0:0 | -60@0:0 | "},
         {"unless it went up before the pedal", 1, true, "+60 | +64 | P -64 | -60 | p |",
-         "+60@0:0 | +64@0:0 | | | -60@-1:0 | "},
+         "+60@0:0 | +64@0:0 | | | -60@0:0 | "},
         {"a note-off too many is ignored", 4, false, "+60 | -60 -60 | |", "+60@0:3 | -60@0:3 | | "},
         {"one key twice", 4, false, "+60 | +60 | -60 | -60 |", "+60@0:3 | +60@0:2 | -60@0:3 | -60@0:2 | "},
         {"keys that do not exist", 4, false, "+128 +-1 -128 +127 |", "+127@0:3 | "},
@@ -104,7 +108,7 @@ BOOST_AUTO_TEST_CASE(nothing_hangs) {
                 frame = std::min<int>(frame + random() % 8, callFrames - 1);
                 const int key = random() % keys;
                 if (random() % 20 == 0)
-                    scheduler.setSustain(random() % 2);
+                    scheduler.setSustain(random() % 2, frame);
                 if (down[key] && random() % 2) {
                     --down[key];
                     scheduler.putEvent(key, 0, frame);
@@ -122,7 +126,7 @@ BOOST_AUTO_TEST_CASE(nothing_hangs) {
                 drain();
             }
         }
-        scheduler.setSustain(0);
+        scheduler.setSustain(false, 0);
         for (int call = 0; call < 4; ++call)
             drain();
         for (const auto& [slot, key] : sounding)

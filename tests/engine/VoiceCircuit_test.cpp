@@ -38,6 +38,10 @@ BOOST_AUTO_TEST_CASE(scripts) {
         {"a stack plays one note", "Voices=0 Voicing=2", "+60 +62 | +64 | -60 -62 |9",
          "0:0+60 0:1+60 0:2+62 0:3+62 4:0x 4:1x 8:2- 8:3- 39:0+64 39:1+64 "},
         {"the pedal holds", "", "+60 | P -60 |10 +60 |10 -60 |4 p |", "0:0+60 44:1+60 100:0- 100:1- "},
+        {"the pedal is heard again at once", "", "P +60 +62 | -60 -62 |9 p P +64 | -64 |9",
+         "0:0+60 0:1+62 40:0- 40:1- 40:2+64 "},
+        {"it stays down whatever ends the notes", "", "P +60 | A |9 +62 | -62 |9 Voices=1 | +64 | -64 |9 p |",
+         "0:0+60 4:0- 40:1+62 80:1x 84:0+64 124:0- "},
         {"all notes off", "", "+60 +60 P +62 | -62 | A |", "0:0+60 0:1+60 0:2+62 8:0- 8:1- 8:2- "},
         {"a change of mode ends the notes", "", "+60 +62 |2 Mode=1 | -60 |", "0:0+60 0:1+62 8:0x 8:1x "},
         {"envelopes go on when a voice is taken over", "Voices=0 ContEn=1", "+60 +62 +64 +65 | +67 | -67 |9 +68 |",
@@ -70,6 +74,8 @@ BOOST_AUTO_TEST_CASE(scripts) {
         {"arpeggio: the first note after silence begins the loop", "Mode=3 ArSc=0 ArOct=0",
          "+60 +64 |26 -60 -64 +60 +64 |26 -60 -64 |2 +60 +64 |",
          "0:1+60 44:1- 88:2+64 104:2- 104:3+60 148:3- 192:4+64 208:4- 216:5+60 "},
+        {"arpeggio: a key that the pedal holds is struck again", "Mode=3 ArSc=0 ArOct=0",
+         "P +60 +64 | -60 -64 | +60 +64 | -60 -64 |80", "0:1+60 44:1- 88:2+64 132:2- 176:3+60 216:3- 260:4+64 304:4- "},
         {"arpeggio: a note joins an open step", "Mode=3 ArSc=0 Avoc1=2", "+60 |5 +64 |9",
          "0:1+60 20:2+64 44:1- 44:2- "},
     };
@@ -208,6 +214,14 @@ BOOST_AUTO_TEST_CASE(what_a_note_modulates) {
     BOOST_TEST(getSource(engine, Pressure)[15] == 32 * 0.0003f, boost::test_tools::tolerance(0.001f));
     engine.renderCalls(220);
     BOOST_TEST(getSource(engine, Pressure)[15] == 1, boost::test_tools::tolerance(0.001f));
+
+    for (const char* setUp : {"", "Trsp=5", "Mode=2 Prior=2", "Mode=3 Trsp=5 ArSc=4"}) {
+        VoiceEngine other(setUp);
+        other.play("+60 |");
+        other.context.firstMidiReceiver->receiveMidiEvent(AM_Midi_Pressure, 0, 60, 1, 0);
+        other.renderCalls(2);
+        BOOST_TEST(getSource(other, Pressure)[15] > 0, "pressure on one key, " << setUp);
+    }
 
     engine.probe->releasePerValue = 0.0001f;
     engine.key(64, 0);

@@ -55,6 +55,27 @@ EVERY_WRAPPER(a_note_sounds_and_ends) {
     }
 }
 
+EVERY_WRAPPER(the_pedal_holds_what_it_should) {
+    const auto pedal = [](int frame, uint8_t value) { return MidiMessage{frame, {0xB0, 64, value}}; };
+    const MidiMessage keyUp{10, {0x80, 60, 0}};
+    const struct {
+        std::vector<MidiMessage> messages; // in one block, while the note sounds
+        bool holds;
+    } cases[] = {
+        {{pedal(5, 127), keyUp}, true},
+        {{keyUp, pedal(10, 127)}, false},
+        {{pedal(5, 40), keyUp}, false},
+        {{pedal(5, 127), keyUp, pedal(20, 0), pedal(20, 127)}, false},
+    };
+    for (const auto& c : cases) {
+        const auto host = PluginHost::load(plugin, {.blockSize = 512});
+        host->start();
+        renderPeak(*host, 20, {noteOn});
+        renderPeak(*host, 1000, c.messages);
+        BOOST_TEST((renderPeak(*host, 40) > 1e-4f) == c.holds, "case " << &c - cases);
+    }
+}
+
 BOOST_FIXTURE_TEST_CASE(they_sound_the_same, ProductFolder) {
     const auto one = PluginHost::load(QUILLANE_LIBRARY), other = PluginHost::load(QUILLANE_BUNDLE);
     const std::vector<MidiMessage> song[] = {

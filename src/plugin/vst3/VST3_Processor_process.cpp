@@ -49,6 +49,10 @@ AM_HostTransport readTransport(const ProcessContext* context) {
             context->barPositionQuarters};
 }
 
+bool isMidiController(uint32_t id) {
+    return id >= k_Vst3_Midi && id - k_Vst3_Midi < 16u * numControllers;
+}
+
 float finite(float value) {
     return std::isfinite(value) ? value : 0;
 }
@@ -74,10 +78,10 @@ int32_t AM_VST3_Processor::process4109(ProcessData& data) {
         if (!engine)
             return;
         const platform::FlushToZero flushToZero;
+        if (data.inputEvents) // first, so that a key that goes up as the pedal goes down isn't held
+            receiveEvents(*data.inputEvents);
         if (data.inputChanges)
             applyChanges(*data.inputChanges);
-        if (data.inputEvents)
-            receiveEvents(*data.inputEvents);
         isRendered = isPlayable && render(data);
         sendChanges(data.outputChanges);
     });
@@ -94,18 +98,22 @@ void AM_VST3_Processor::applyChanges(IParameterChanges& changes) {
         IParamValueQueue* const queue = changes.getParameterData(i);
         int32_t frame = 0;
         double value = 0;
-        const int32_t numPoints = queue ? queue->getPointCount() : 0; // only the last one counts
-        if (numPoints > 0 && queue->getPoint(numPoints - 1, &frame, &value) == ok && !std::isnan(value))
-            applyChange(queue->getParameterId(), std::clamp(value, 0.0, 1.0), frame);
+        const int32_t numPoints = queue ? queue->getPointCount() : 0;
+        if (numPoints <= 0)
+            continue;
+        // Of a parameter only the last one counts; of a controller each is a message.
+        const uint32_t id = queue->getParameterId();
+        for (int32_t point = isMidiController(id) ? 0 : numPoints - 1; point < numPoints; ++point)
+            if (queue->getPoint(point, &frame, &value) == ok && !std::isnan(value))
+                applyChange(id, std::clamp(value, 0.0, 1.0), frame);
     }
 }
 
 void AM_VST3_Processor::applyChange(uint32_t id, double value, int32_t frame) {
     AM_AudioMan& audioMan = engine->getAudioMan();
-    constexpr uint32_t numMidiParameters = 16 * numControllers;
     if (id < k_Vst3_Midi) {
         setParameter(id, value);
-    } else if (id - k_Vst3_Midi < numMidiParameters) {
+    } else if (isMidiController(id)) {
         const int channel = static_cast<int>(id - k_Vst3_Midi) / numControllers;
         const int controller = static_cast<int>(id - k_Vst3_Midi) % numControllers;
         if (controller == channelPressure)
