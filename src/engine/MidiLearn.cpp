@@ -117,8 +117,9 @@ void AM_AudioMan::processMidiController(int channel, int controller, int value, 
         return handleMidiEvent(AM_Midi_Sustain, channel, number, static_cast<float>(value), timestamp);
     case 121: // "reset all controllers"
         return handleMidiEvent(AM_Midi_Sustain, channel, 64, 0, timestamp);
+    case 120: // "all sound off", for which panic buttons stand as well
     case 123:
-        return handleMidiEvent(AM_Midi_AllNotesOff, channel, number, static_cast<float>(value), timestamp);
+        return handleMidiEvent(AM_Midi_AllNotesOff, channel, 123, static_cast<float>(value), timestamp);
     }
     if (controller >= firstChannelMode)
         return;

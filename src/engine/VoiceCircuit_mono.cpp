@@ -37,6 +37,7 @@ void AM_VoiceCircuitMin::noteBookkeeping(Call& call) {
                 voices[sounding].chunksTillNextEvent = event;
                 voices[sounding].nextNoteKey1 = note.key;
                 voices[sounding].nextVelocity = 0;
+                voices[sounding].gate = false; // a note that follows in this call starts anew
                 call.releasedInCall = true;
                 continue;
             }

@@ -67,6 +67,9 @@ BOOST_AUTO_TEST_CASE(raw_bytes_become_events) {
                  {{0xD2, 127, 0}, 2, AM_Midi_Pressure, 2, -1, 1},
                  {{0xE3, 0, 0x40}, 3, AM_Midi_PitchBend, 3, 0, 0},
                  {{0xE0, 0, 0}, 3, AM_Midi_PitchBend, 0, 0, -1},
+                 {{0xB1, 120, 0}, 3, AM_Midi_AllNotesOff, 1, 123, 0}, // "all sound off"
+                 {{0xB2, 121, 0}, 3, AM_Midi_Sustain, 2, 64, 0},      // "reset all controllers"
+                 {{0xB0, 126, 1}, 3, -1, -1, 0, 0},
                  {{0xC0, 5, 0}, 2, -1, -1, 0, 0},
                  {{0xF8, 0, 0}, 0, -1, -1, 0, 0},
                  {{0x45, 0, 0}, 0, -1, -1, 0, 0}};

@@ -50,6 +50,8 @@ BOOST_AUTO_TEST_CASE(scripts) {
         {"mono: the latest key, and back", "Mode=1", "+60 | +64@32 |4 -64@16 |4 -60 |",
          "0:1+60 4:1x 6:2+64 20:2x 21:3+60 36:3- "},
         {"mono: a chord is one note", "Mode=1", "+60 +64 +67 |4 -67 -64 -60 |", "0:1+67 16:1- "},
+        {"mono: continuous envelopes begin again after a release", "Mode=1 ContEn=1", "+60 |4 +64 |4 -64 -60 +62 |",
+         "0:0+60 16:0~64 32:0+62 "},
         {"mono stacks take turns", "Mode=1 Voicing=2", "+60 | +64 |", "0:2+60 0:3+60 4:2x 4:4+64 4:5+64 "},
         {"mono: the highest key", "Mode=1 Prior=2", "+60 |2 +64 |2 +62 |2 -64 |2 -62 |2 -60 |",
          "0:0+60 8:0+64 24:0+62 32:0+60 40:0- "},
