@@ -99,7 +99,7 @@ void AM_SDelay::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_
             continue;
         float previous[k_FramesPerSubBlock];
         read(line, state, head.previousDistance, previous, frames);
-        for (int i = 0; i < frames; i++) {
+        for (int i = 0; i < frames && head.fade > 0; i++) { // it can end within a call
             const float left = static_cast<float>(--head.fade) / readFadeFrames;
             out[i] += (previous[i] - out[i]) * left * left * (3 - 2 * left); // without a corner at either end
         }

@@ -40,20 +40,23 @@ struct Effects : SmallEngine {
     Sound run(int frames, const std::function<float(int channel, int frame)>& input,
               const std::function<void(int call)>& beforeCall = nullptr) {
         Sound sound;
-        for (int first = 0; first < frames; first += k_FramesPerSubBlock) {
+        const int callFrames = chunksPerCall * k_FramesPerChunk;
+        for (int first = 0; first < frames; first += callFrames) {
             if (beforeCall)
-                beforeCall(first / k_FramesPerSubBlock);
+                beforeCall(first / callFrames);
             std::fill_n(context.mainBus, 6 * k_FramesPerSubBlock, 0.0f);
-            for (int frame = 0; frame < k_FramesPerSubBlock; frame++)
+            for (int frame = 0; frame < callFrames; frame++)
                 for (int channel = 0; channel < 2; channel++)
                     context.getBusRow(channel)[frame] = input(channel, first + frame);
-            render(0, 4);
+            render(0, chunksPerCall);
             for (int channel = 0; channel < 2; channel++)
                 sound[channel].insert(sound[channel].end(), context.getBusRow(channel),
-                                      context.getBusRow(channel) + k_FramesPerSubBlock);
+                                      context.getBusRow(channel) + callFrames);
         }
         return sound;
     }
+
+    int chunksPerCall = 4;
 
 private:
     int hummed = 0;
@@ -222,17 +225,21 @@ BOOST_AUTO_TEST_CASE(never_click) {
         {"delay on", "Dly1", [](Effects& e, int call) { e.set("main", "#Dly1", call >= 100); }},
         {"delay off", "Dly1", [](Effects& e, int call) { e.set("main", "#Dly1", call < 100); }},
     };
-    for (const auto& [name, module, act] : cases) {
-        Effects effects;
-        effects.run({}, warmUp);
-        effects.set("Chrs", "Dpth", 0);
-        effects.set(module, "Mix", 100);
-        if (std::string(name).ends_with("on"))
-            act(effects, 0);
-        effects.hum(2 * second, [&, act = act](int) { act(effects, 0); });
-        const Sound sound = effects.hum(2 * second, [&, act = act](int call) { act(effects, call); });
-        keepSound(sound);
-        BOOST_TEST(getLargestBend(sound) < 0.002f, name << ": " << getLargestBend(sound));
+    for (const int chunks : {4, 3}) {
+        for (const auto& [name, module, act] : cases) {
+            Effects effects;
+            effects.chunksPerCall = chunks;
+            effects.run({}, warmUp);
+            effects.set("Chrs", "Dpth", 0);
+            effects.set(module, "Mix", 100);
+            if (std::string(name).ends_with("on"))
+                act(effects, 0);
+            effects.hum(2 * second, [&, act = act](int) { act(effects, 0); });
+            const Sound sound = effects.hum(2 * second, [&, act = act](int call) { act(effects, call); });
+            keepSound(sound);
+            BOOST_TEST(getLargestBend(sound) < 0.002f,
+                       name << ": " << getLargestBend(sound) << ", calls of " << chunks);
+        }
     }
 }
 
