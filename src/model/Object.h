@@ -35,11 +35,11 @@ enum AM_Message : int {
     AM_Message_PrototypeColour = 37,       // value: slot, data: colour
     AM_Message_LayerSwitched = 38,         // value: layer
     AM_Message_ButtonGroupValue = 39,      // value: the new value, sent by the group's master
-    AM_Message_ListLayerPanes = 40,        // value: submenu, data: the current pane
-    AM_Message_ListControlsOfType = 42,    // value: submenu, data: AM_AttachRequest
-    AM_Message_ListPanes = 43,             // value: submenu, data: the current pane
-    AM_Message_ListColours = 44,           // the answer of colours for a control's menu
-    AM_Message_ListPorts = 45,             // value: listener port, data: int submenu
+    AM_Message_ListLayerPanes = 40,        // data: AM_AttachRequest
+    AM_Message_ListControlsOfType = 42,    // the same
+    AM_Message_ListPanes = 43,             // the same
+    AM_Message_ListColours = 44,           // the same: the answer of colours
+    AM_Message_ListPorts = 45,             // data: SlotMenu
     AM_Message_PortChanged = 46,           // value: port, data: AM_ParameterValue
     AM_Message_GraphicChanged = 47,        // data: the graphic
     AM_Message_ColourChanged = 49,         // data: the colour
@@ -81,7 +81,7 @@ enum AM_Message : int {
     AM_Message_RenderModeChanged = 97,      // value: the new mode
     AM_Message_AskShowJunk = 98,            // data: bool, set by a preset list that shows junk
     AM_Message_SkinLine = 161,              // value: number of words, data: char words with a zero after each
-    AM_Message_ListLinkable = 162,          // value: submenu, data: the control linked so far
+    AM_Message_ListLinkable = 162,          // data: AM_AttachRequest
     AM_Message_MidiAssignChanged = 163,
 };
 

@@ -226,8 +226,9 @@ template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& 
             }
             const std::string first = write();
             for (const AM_ControlPropertyDesc& row : rows)
-                BOOST_TEST((first.find("name='" + std::string(row.name) + "'") != std::string::npos),
-                           row.name << " isn't written");
+                BOOST_TEST(
+                    (!row.isWritten() || first.find("name='" + std::string(row.name) + "'") != std::string::npos),
+                    row.name << " isn't written");
             read(first);
             BOOST_TEST(write() == first);
         }

@@ -246,12 +246,6 @@ bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* f
     return menu.show();
 }
 
-bool AM_View_PresetManager::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
-    return menu.show();
-}
-
 bool AM_View_PresetManager::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;

@@ -25,7 +25,6 @@ public:
     void mouseDragLeave() override;
     bool mouseDragDrop(AM_Point point, int modifiers, int type, int size, const char* data) override;
     void timer() override;
-    bool buildContextMenu(AM_Point point, bool open) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;

@@ -210,7 +210,7 @@ bool AM_View_PresetSaver::showModuleMenu(AM_Point point) {
             menu.add(item->getName(), Command_Load, 0, ControlMenu::own, reinterpret_cast<void*>(number));
     if (getParamInfo(Port_Lockable)) {
         menu.addSeparator();
-        collectPortParameters(0);
+        collectPortParameters(menu);
     }
     return menu.show();
 }
@@ -224,23 +224,16 @@ void AM_View_PresetSaver::loadFromMenu(const AM_MenuItem& chosen) {
         loadPreset(*this, *item, getListName());
 }
 
-bool AM_View_PresetSaver::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_PresetSaver::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    sendMessage(AM_Type_Control, AM_Message_ListPanes, menu.addSubMenu("Attach Pane"), clientPane.get());
-    return menu.show();
+    menu.addControls("Attach Pane", AM_Message_ListPanes, clientPane);
 }
 
 bool AM_View_PresetSaver::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;
     const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        clientPane = static_cast<AM_ViewControl*>(item->data);
-        redraw();
-        return true;
-    }
     if (code != k_PlayMenu || kind != ControlMenu::own)
         return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 

@@ -17,7 +17,7 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void mouseWheel(int, int) override {}
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;

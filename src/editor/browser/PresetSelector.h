@@ -29,7 +29,7 @@ public:
     void mouseDragDropFinished(float distance) override;
     bool setValueFromText(int keyCode, int modifiers) override;
     bool acceptsKeyControl() override { return true; }
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;

@@ -76,13 +76,11 @@ bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem
     return menu.show();
 }
 
-bool AM_View_PresetSelector::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
+void AM_View_PresetSelector::buildContextMenu(ControlMenu& menu) {
     menu.addSeparator();
     for (int count = 1; count <= k_MaxColumns; ++count)
         menu.addCheck(count == 1 ? "1 Column" : AM_STD::formatText("%d Cols", count), count, count == columns);
-    AM_ViewControl::buildContextMenu(point, false);
-    return menu.show();
+    AM_ViewControl::buildContextMenu(menu);
 }
 
 bool AM_View_PresetSelector::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

@@ -26,17 +26,14 @@ enum { k_BackGraphic, k_ForeGraphic, k_OnGraphic, k_OffGraphic };
 
 constexpr int minimumPushTicks = 3;
 constexpr float textSize = 9, textOffset = -2;
-constexpr int k_PushOnly = 100; // of the menu of edit mode; commands lie below
 
 constexpr int web = fourCharacters("_web"), linkAction = fourCharacters("_lnk");
-enum { k_HomeItem = 616, k_UserGuide = 621 }; // of the help menu, and between them:
-constexpr struct HelpLink {
-    int index;
+constexpr struct {
     const char *name, *address;
-} helpLinks[] = {{617, "support forum", k_SupportForum},
-                 {618, "Twitter", k_TwitterPage},
-                 {619, "Facebook", k_FacebookPage},
-                 {620, "YouTube", k_YouTubePage}};
+} helpLinks[] = {{"support forum", k_SupportForum},
+                 {"Twitter", k_TwitterPage},
+                 {"Facebook", k_FacebookPage},
+                 {"YouTube", k_YouTubePage}};
 
 } // namespace
 
@@ -139,8 +136,8 @@ bool AM_View_Button::mouseDown(AM_Point point, int modifiers) {
     AM_ViewMan& viewMan = *getViewMan();
     if ((modifiers & platform::ModifierSecondary) && getParamInfo(k_ValuePort)) {
         ControlMenu menu(*this, point);
-        collectPortParameters(0);
-        addAssignMenu(0);
+        collectPortParameters(menu);
+        addAssignMenu(menu);
         return menu.show();
     }
     if (isMaster)
@@ -212,77 +209,38 @@ void AM_View_Button::timer() {
 
 // --- Menus
 
-std::string_view AM_View_Button::getHomePage() const {
-    const std::string_view name = getName();
-    return name.starts_with("http") ? name : k_HomePage;
-}
-
 bool AM_View_Button::showHelpMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    if (const std::string_view page = getHomePage(); !page.empty())
-        menu.add(page, k_HomeItem);
-    menu.add("user guide", k_UserGuide);
-    for (const auto& [index, name, address] : helpLinks)
-        if (*address)
-            menu.add(name, index);
+    const auto addPage = [&](std::string_view name, std::string_view address) {
+        if (!address.empty())
+            menu.add(name, [this, page = std::string(address)] { getViewMan()->handleCommand(web, page); });
+    };
+    const std::string_view name = getName();
+    const std::string_view home = name.starts_with("http") ? name : k_HomePage; // a button can be named like one
+    addPage(home, home);
+    menu.add("user guide", [this] { showUserGuide(); });
+    for (const auto& link : helpLinks)
+        addPage(link.name, link.address);
     return menu.show();
 }
 
-bool AM_View_Button::handleHelpCommand(int index) {
-    if (index == k_UserGuide) {
-        const AM_ProcessDescription& product = getViewMan()->getProcessDescription();
-        AM_Directory support;
-        if (support.setToSpecialFolder(AM_Folder_Support, 0, product.makerName, product.fileBaseName) == 0)
-            getInterface().revealFile(support);
-        return true;
-    }
-    std::string_view address = index == k_HomeItem ? getHomePage() : std::string_view();
-    for (const HelpLink& link : helpLinks)
-        if (link.index == index)
-            address = link.address;
-    if (!address.empty())
-        getViewMan()->handleCommand(web, address);
-    return !address.empty();
+void AM_View_Button::showUserGuide() {
+    const AM_ProcessDescription& product = getViewMan()->getProcessDescription();
+    AM_Directory support;
+    if (support.setToSpecialFolder(AM_Folder_Support, 0, product.makerName, product.fileBaseName) == 0)
+        getInterface().revealFile(support);
 }
 
-bool AM_View_Button::buildContextMenu(AM_Point point, bool open) {
-    AM_ViewMan& viewMan = *getViewMan();
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Button::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("Push Only", k_PushOnly, pushOnly);
+    menu.addSwitch("Push Only", pushOnly);
     menu.addSeparator();
-    sendMessage(AM_Type_Control, AM_Message_ListPanes, menu.addSubMenu("Attach Pane"), clientPane.get());
+    menu.addControls("Attach Pane", AM_Message_ListPanes, clientPane);
     menu.addSeparator();
-    viewMan.addCommandMenuItems(0, ControlMenu::own | 1 << 16);
+    getViewMan()->addCommandMenuItems(menu, actionId);
     menu.addSeparator();
-    menu.addValueToString(*getPort(k_ValuePort), 1);
-    return menu.show();
-}
-
-bool AM_View_Button::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_PlayMenu && kind == ControlMenu::own && handleHelpCommand(index))
-        return true;
-    if (code == k_EditMenu && kind == ControlMenu::own && item->data && index < k_PushOnly) {
-        actionId = *static_cast<const int*>(item->data);
-        return true;
-    }
-    if (code == k_EditMenu && kind == ControlMenu::own && index == k_PushOnly) {
-        pushOnly = !pushOnly;
-        return true;
-    }
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        if (index > 0)
-            getPort(k_ValuePort)->valueToString = static_cast<AM_ValueToStringObject*>(item->data);
-        else
-            clientPane = static_cast<AM_ViewControl*>(item->data);
-        redraw();
-        return true;
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+    menu.addValueToString(*getPort(k_ValuePort));
 }
 
 // --- Drawing
@@ -324,39 +282,17 @@ AM_ViewControl* AM_View_Button::cloneControl(bool withSiblings, AM_ViewControl* 
     return clone;
 }
 
-void AM_View_Button::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (const AM_ViewControl* const pane = clientPane.get())
-        writer.write("clientpane", pane->getName(), 1);
-    if (const AM_View_Button* const first = master.get())
-        writer.write("master", first->getName(), 1);
-    if (actionId != 0)
-        writer.write("ActionID", AM_STD::formatText("%X", actionId), 1);
-    if (pushOnly)
-        writer.write("PushOnly", "Yes", 1);
-}
-
 void AM_View_Button::getProperties(PropertyRows& rows) {
     const AM_View_Button* const first = master.get();
+    const auto getAction = [this] { return actionId == 0 ? "" : AM_STD::formatText("%X", actionId); };
+    const auto setAction = [this](std::string_view text) {
+        actionId = 0;
+        AM_STD::scanHex(std::string(text).c_str(), &actionId);
+    };
     rows.insert(rows.end(), {{"isMaster", &isMaster, false},
-                             {"onValue", &onValue, first ? first->minValue : 0, first ? first->maxValue : 1, 1, 1}});
-}
-
-void AM_View_Button::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    const std::string what(text);
-    if (name == "clientpane") {
-        clientPane = getViewMan()->findControl(text);
-        if (!clientPane)
-            AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(), what.c_str());
-    } else if (name == "master") {
-        master = dynamic_cast<AM_View_Button*>(getViewMan()->findControl(text));
-        if (!master)
-            AM_STD::debugLog("WOOOPS... %s wants master %s, but it doesn't exist...\n", getName(), what.c_str());
-    } else if (name == "ActionID") {
-        AM_STD::scanHex(what.c_str(), &actionId);
-    } else if (name == "PushOnly") {
-        pushOnly = text == "Yes";
-    }
+                             {"onValue", &onValue, first ? first->minValue : 0, first ? first->maxValue : 1, 1, 1},
+                             {"clientpane", &clientPane, getViewMan(), {.id = 1}},
+                             {"master", &master, getViewMan(), {.id = 1}},
+                             {"ActionID", getAction, setAction, {.id = 1}},
+                             {"PushOnly", &pushOnly, false, {"No", "Yes"}, {.id = 1}}});
 }

@@ -20,15 +20,12 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;
     bool isMidiLearnable() const override { return true; }
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
 
     AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy) override;
-    void writeProperties(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
 
     /// A command with its name, run by each press.
     void setAction(int action, std::string_view text);
@@ -39,8 +36,7 @@ private:
     void tellGroup(float newValue);
     void showInfo();
     bool showHelpMenu(AM_Point point);
-    bool handleHelpCommand(int index);
-    std::string_view getHomePage() const; // a button can be named like one
+    void showUserGuide();
 
     ValueNames valueNames;
     float value = 0;

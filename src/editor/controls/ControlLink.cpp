@@ -50,7 +50,7 @@ bool AM_View_ControlLink::mouseDown(AM_Point point, int modifiers) {
         if (!linked[0] && !linked[1])
             return false;
         ControlMenu menu(*this, point);
-        collectPortParameters(0);
+        collectPortParameters(menu);
         return menu.show();
     }
     pressAccepted = {};
@@ -119,12 +119,14 @@ std::vector<const AM_ParamInfo*> AM_View_ControlLink::getLinkedParameters(bool k
     return parameters;
 }
 
-void AM_View_ControlLink::collectPortParameters(int menu) {
+void AM_View_ControlLink::collectPortParameters(ControlMenu& menu) {
     if (const auto knobs = getLinkedParameters(true); !knobs.empty()) {
         const bool isLocked = std::any_of(knobs.begin(), knobs.end(),
                                           [](const auto* parameter) { return parameter->has(AM_ParamFlag_Locked); });
-        getViewMan()->addMenuItem(menu, AM_MenuCmd_LockParameters, isLocked ? "Locked" : "Lock", {},
-                                  isLocked ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
+        menu.addCheck(isLocked ? "Locked" : "Lock", isLocked, [this, isLocked] {
+            for (const AM_ParamInfo* const parameter : getLinkedParameters(true))
+                getInterface().lockParameter(*parameter, !isLocked);
+        });
     }
     AM_ViewControl::collectPortParameters(menu);
 }
@@ -134,35 +136,11 @@ void AM_View_ControlLink::collectMidiLearnParameters(std::vector<const AM_ParamI
     list.insert(list.end(), parameters.begin(), parameters.end());
 }
 
-bool AM_View_ControlLink::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_ControlLink::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    for (int i = 0; i < 2; i++) {
-        linkMenus[i] = menu.addSubMenu(i == 0 ? "Linked Control 1" : "Linked Control 2");
-        sendMessage(AM_Type_Control, AM_Message_ListLinkable, linkMenus[i], linked[i].get());
-    }
-    return menu.show();
-}
-
-bool AM_View_ControlLink::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item);
-    if (code == k_PlayMenu && kind == AM_MenuCmd_LockParameters) {
-        for (const AM_ParamInfo* const parameter : getLinkedParameters(true))
-            getInterface().lockParameter(*parameter, !item->isChecked());
-        redraw();
-        return true;
-    }
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        const int i = ControlMenu::getIndex(*item) == linkMenus[1];
-        linked[i] = static_cast<AM_ViewControl*>(item->data);
-        AM_STD::debugLog("linked control %d: %s", i + 1, linked[i] ? linked[i]->getName() : "");
-        redraw();
-        return true;
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+    menu.addControls("Linked Control 1", AM_Message_ListLinkable, linked[0]);
+    menu.addControls("Linked Control 2", AM_Message_ListLinkable, linked[1]);
 }
 
 // --- Drawing and the skin
@@ -183,29 +161,10 @@ void AM_View_ControlLink::drawMidiAssignMarker(AM_Context& context) {
         AM_ViewControl::drawMidiAssignMarker(context);
 }
 
-void AM_View_ControlLink::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    for (int i = 0; i < 2; i++)
-        if (linked[i])
-            writer.write(propertyNames[i], linked[i]->getName(), 1);
-    if (!midiLearnable)
-        writer.write("isMidiLearnable", "no", 1);
-}
-
 void AM_View_ControlLink::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
-    rows.push_back({"isMidiLearnable", &midiLearnable, true});
-}
-
-void AM_View_ControlLink::setProperty(std::string_view name, int id, std::string_view text) {
-    for (int i = 0; i < 2; i++) {
-        if (name != propertyNames[i])
-            continue;
-        linked[i] = getViewMan()->findControl(text);
-        if (!linked[i])
-            AM_STD::debugLog("WOOOPS... %s wants %s %s, but it doesn't exist...\n", getName(), propertyNames[i],
-                             std::string(text).c_str());
-    }
-    AM_ViewControl::setProperty(name, id, text);
+    rows.insert(rows.end(), {{"linkedControl1", &linked[0], getViewMan(), {.id = 1}},
+                             {"linkedControl2", &linked[1], getViewMan(), {.id = 1}},
+                             {"isMidiLearnable", &midiLearnable, true, {"no", "yes"}, {.id = 1}},
+                             {"isMidiLearnable", &midiLearnable, true}});
 }

@@ -21,18 +21,15 @@ public:
     void timer() override;
     bool isMidiLearnable() const override { return midiLearnable; }
     void collectMidiLearnParameters(std::vector<const AM_ParamInfo*>& list) override;
-    void collectPortParameters(int menu) override;
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void collectPortParameters(ControlMenu& menu) override;
+    void buildContextMenu(ControlMenu& menu) override;
     AM_ViewControl* getControlInPoint(AM_Point point) override;
     AM_ViewControl* findControlBelow(); // under the link's centre
 
     void draw(AM_Context& context) override;
     void drawMidiAssignMarker(AM_Context& context) override;
 
-    void writeProperties(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
 
 private:
     template <class Action> void forLinked(const Action& action);
@@ -40,7 +37,6 @@ private:
 
     std::array<ControlRef<AM_ViewControl>, 2> linked;
     std::array<bool, 2> pressAccepted{};
-    std::array<int, 2> linkMenus{}; // submenus of the open menu
     AM_Point pressPoint = {}, lastPoint = {};
     bool pressed = false, mirrorFirst = false;
     bool midiLearnable = true;

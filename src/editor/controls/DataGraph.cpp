@@ -353,12 +353,6 @@ bool AM_View_DataGraph::handleMenuCommand(AM_Point point, int code, int chosen, 
 
 // --- The skin
 
-bool AM_View_DataGraph::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_FontControl::buildContextMenu(point, false);
-    return menu.show();
-}
-
 void AM_View_DataGraph::getProperties(PropertyRows& rows) {
     AM_FontControl::getProperties(rows);
     rows.insert(rows.end(), {{"min dB", &minDb, -100, 10, -24, 1},

@@ -22,7 +22,7 @@ public:
     void mouseWheel(int steps, int modifiers) override;
     void timer() override;
     bool isMidiLearnable() const override { return true; }
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;

@@ -45,8 +45,8 @@ bool AM_View_Display::showValueMenu(AM_Point point, bool withValues, bool withPa
         getViewMan()->sortMenus();
     if (withParameterItems) {
         menu.addSeparator();
-        collectPortParameters(0);
-        addAssignMenu(0);
+        collectPortParameters(menu);
+        addAssignMenu(menu);
     }
     return menu.show();
 }
@@ -89,20 +89,18 @@ bool AM_View_Display::showTargetMenu(AM_Point point) {
     if (sortMenu)
         getViewMan()->sortMenus();
     menu.addSeparator();
-    collectPortParameters(0);
-    addAssignMenu(0);
+    collectPortParameters(menu);
+    addAssignMenu(menu);
     return menu.show();
 }
 
-bool AM_View_Display::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_FontControl::buildContextMenu(point, false);
+void AM_View_Display::buildContextMenu(ControlMenu& menu) {
+    AM_FontControl::buildContextMenu(menu);
     menu.addSeparator();
-    sendMessage(AM_Type_Control, AM_Message_ListLayerPanes, menu.addSubMenu("Attach Pane"), clientPane.get());
+    menu.addControls("Attach Pane", AM_Message_ListLayerPanes, clientPane);
     menu.addSeparator();
-    menu.addCheck("iterate", k_Iterate, iterate);
-    menu.addCheck("invisible Default", k_InvisibleDefault, invisibleDefault);
-    return menu.show();
+    menu.addSwitch("iterate", iterate);
+    menu.addSwitch("invisible Default", invisibleDefault);
 }
 
 bool AM_View_Display::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
@@ -119,17 +117,6 @@ bool AM_View_Display::handleMenuCommand(AM_Point point, int code, int chosen, co
             setPortValue(0, value);
         }
         switchClientPane(index);
-        return true;
-    }
-    if (code == k_EditMenu && kind == ControlMenu::own && (index == k_Iterate || index == k_InvisibleDefault)) {
-        bool& setting = index == k_Iterate ? iterate : invisibleDefault;
-        setting = !setting;
-        redraw();
-        return true;
-    }
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        clientPane = static_cast<AM_ViewControl*>(item->data);
-        redraw();
         return true;
     }
     return AM_FontControl::handleMenuCommand(point, code, chosen, item);

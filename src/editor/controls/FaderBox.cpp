@@ -25,7 +25,6 @@ constexpr const char* colourSlots[] = {"Background", "Border", "Value", "Hilite"
 enum { k_Background, k_Border, k_Value, k_Hilite };
 constexpr const char* graphicSlots[] = {"SliderBackground", "SliderValue", "SliderHandle"};
 enum { k_BackGraphic, k_ValueGraphic, k_Handle };
-constexpr int k_Vertical = 1; // its command
 
 } // namespace
 
@@ -101,24 +100,10 @@ void AM_View_FaderBox::mouseDrag(AM_Point point) {
     }
 }
 
-bool AM_View_FaderBox::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_FaderBox::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("vertical", k_Vertical, vertical);
-    return menu.show();
-}
-
-bool AM_View_FaderBox::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (ControlMenu::getIndex(*item) == k_Vertical) {
-        vertical = !vertical;
-        redraw();
-    }
-    return true;
+    menu.addSwitch("vertical", vertical);
 }
 
 // --- Drawing
@@ -166,13 +151,7 @@ void AM_View_FaderBox::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_FaderBox::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter(skin, PropertyWriter::control, getName()).write("direction", vertical ? "vertical" : "horizontal");
-}
-
-void AM_View_FaderBox::setProperty(std::string_view name, int id, std::string_view text) {
-    if (name == "direction")
-        vertical = text == "vertical";
-    AM_ViewControl::setProperty(name, id, text);
+void AM_View_FaderBox::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.push_back({"direction", &vertical, true, k_Directions, {.written = SkinLine::Always}});
 }

@@ -21,12 +21,10 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override { mouseDrag(point); }
     void timer() override;
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     struct Fader {

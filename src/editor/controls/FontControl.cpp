@@ -50,10 +50,8 @@ AM_Rect AM_FontControl::getTextRect() const {
 
 // --- The menu of edit mode
 
-bool AM_FontControl::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    if (!open)
-        AM_ViewControl::buildContextMenu(point, false);
+void AM_FontControl::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     const int fontMenu = menu.addSubMenu("Font");
     for (const AM_Font& each : fonts->getFonts())
         menu.addCheck(each.name, 0, &each == font, fontMenu, k_FontCommand, const_cast<AM_Font*>(&each));
@@ -61,7 +59,6 @@ bool AM_FontControl::buildContextMenu(AM_Point point, bool open) {
     for (const auto& [name, size] : sizes)
         menu.addCheck(name, k_SizeIndex, static_cast<float>(size) == fontSize, sizeMenu, k_FontCommand,
                       reinterpret_cast<void*>(static_cast<intptr_t>(size)));
-    return menu.show();
 }
 
 bool AM_FontControl::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

@@ -8,7 +8,7 @@ class AM_FontControl : public AM_ViewControl {
 public:
     AM_FontControl(AM_ViewMan* viewMan, const AM_Rect& bounds);
 
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void copyPropertiesTo(AM_ViewControl& clone) override;
     void getProperties(PropertyRows& rows) override;

@@ -27,12 +27,6 @@ bool AM_View_GSwitch::mouseDown(AM_Point point, int) {
     return menu.show();
 }
 
-bool AM_View_GSwitch::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
-    return menu.show();
-}
-
 bool AM_View_GSwitch::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item || (code == k_PlayMenu && handleAppearanceCommand(*getViewMan(), *item)))
         return true;

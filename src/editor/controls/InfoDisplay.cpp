@@ -297,15 +297,13 @@ void AM_View_InfoDisplay::setCoreParameter(const char* name, int value) {
         getViewMan()->setParameter(*parameter, static_cast<float>(value));
 }
 
-bool AM_View_InfoDisplay::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_FontControl::buildContextMenu(point, false);
+void AM_View_InfoDisplay::buildContextMenu(ControlMenu& menu) {
+    AM_FontControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("parameter info", 1, infoMask & 1);
     menu.addCheck("edit info", 2, infoMask & 2);
     menu.addSeparator();
     menu.addCheck("channel info", k_ChannelInfo, channelInfo);
-    return menu.show();
 }
 
 bool AM_View_InfoDisplay::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

@@ -19,7 +19,7 @@ public:
     void mouseWheel(int, int) override {}
     AM_ViewControl* getControlInPoint(AM_Point point) override;
     void timer() override;
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;

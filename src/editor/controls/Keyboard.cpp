@@ -110,12 +110,10 @@ void AM_View_Keyboard::draw(AM_Context& context) {
 
 // --- Menus
 
-bool AM_View_Keyboard::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Keyboard::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("vertical", 1, false); // without effect
-    return menu.show();
 }
 
 bool AM_View_Keyboard::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

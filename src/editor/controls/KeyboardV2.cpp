@@ -138,13 +138,11 @@ void AM_View_KeyboardV2::draw(AM_Context& context) {
 
 // --- Menus and the skin
 
-bool AM_View_KeyboardV2::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_KeyboardV2::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("vertical", 1, false); // without effect
     menu.addCheck("NoteOffOnMouseUp", k_ReleaseCommand, releasesNotes);
-    return menu.show();
 }
 
 bool AM_View_KeyboardV2::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

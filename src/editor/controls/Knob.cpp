@@ -2,7 +2,6 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/controls/Label.h"
-#include "editor/controls/LinkTarget.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
@@ -28,17 +27,6 @@ constexpr const char* graphicSlots[] = {"KnobBackground", "KnobForeGround", "Kno
 constexpr float k_Sweep = 300; // degrees of the ring, and the gap of 60 below
 constexpr float k_FineStep = 0.01f;
 constexpr int k_SnapEvents = 3;
-
-enum KnobCommand {
-    k_TouchSelect = 1,
-    k_CustomScale,
-    k_CustomSnap,
-    k_Quantise,
-    k_Modulo,
-    k_PointerRadius,
-    k_PointerSize
-};
-constexpr int k_KeysOff = 202, k_KeysOn = 203; // of the menu in play mode
 
 /// Wide ranges move faster.
 float chooseSensitivity(float range) {
@@ -156,12 +144,12 @@ bool AM_View_Knob::showMenu(AM_Point point, bool withList) {
     ControlMenu menu(*this, point);
     if (withList) {
         for (int entry = menuTexts.getMinimum(); entry <= menuTexts.getMaximum(); ++entry)
-            menu.addCheck(menuTexts[static_cast<float>(entry)], entry - menuTexts.getMinimum(),
-                          entry == static_cast<int>(menuValue));
+            menu.addCheck(menuTexts[static_cast<float>(entry)], entry == static_cast<int>(menuValue),
+                          [this, entry] { setPortValue(k_MenuPort, static_cast<float>(entry)); });
         menu.addSeparator();
     }
-    collectPortParameters(0);
-    addAssignMenu(0);
+    collectPortParameters(menu);
+    addAssignMenu(menu);
     return menu.show();
 }
 
@@ -301,73 +289,27 @@ void AM_View_Knob::mouseDoubleClick(AM_Point, int) {
 
 // --- Menus
 
-bool AM_View_Knob::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Knob::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("touchSelect", k_TouchSelect, touchSelect);
-    menu.add("Value To CustomScale", k_CustomScale);
-    menu.add("Value To CustomSnap", k_CustomSnap);
-    menu.add("Value To Quantise", k_Quantise);
-    menu.add("Value To Modulo", k_Modulo);
-    menu.add("Value To PointerRadius", k_PointerRadius);
-    menu.add("Value To PointerSize", k_PointerSize);
+    menu.addSwitch("touchSelect", touchSelect);
+    menu.add("Value To CustomScale", [this] { customScale = value; });
+    menu.add("Value To CustomSnap", [this] { customSnap = value; });
+    const auto setStep = [this](bool isPeriod) {
+        quantizeStep = value;
+        useModulo = isPeriod;
+    };
+    menu.add("Value To Quantise", [setStep] { setStep(false); });
+    menu.add("Value To Modulo", [setStep] { setStep(true); });
+    menu.add("Value To PointerRadius", [this] { pointerRadius = value; });
+    menu.add("Value To PointerSize", [this] { pointerSize = value; });
     menu.addSeparator();
     menu.addValueToString(*getPort(k_ValuePort));
-    return menu.show();
-}
-
-bool AM_View_Knob::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        getPort(k_ValuePort)->valueToString = static_cast<AM_ValueToStringObject*>(item->data);
-        redraw();
-        return true;
-    }
-    if (code == k_PlayMenu && kind == ControlMenu::own) {
-        if (index != k_KeysOff && index != k_KeysOn) {
-            setPortValue(k_MenuPort, static_cast<float>(menuTexts.getMinimum() + index));
-            return true;
-        }
-        getViewMan()->setKeyControlEnabled(index == k_KeysOn);
-        redraw();
-    }
-    if (code != k_EditMenu || kind != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-
-    switch (index) {
-    case k_TouchSelect:
-        touchSelect = !touchSelect;
-        break;
-    case k_CustomScale:
-        customScale = value;
-        break;
-    case k_CustomSnap:
-        customSnap = value;
-        break;
-    case k_Quantise:
-    case k_Modulo:
-        quantizeStep = value;
-        useModulo = index == k_Modulo;
-        break;
-    case k_PointerRadius:
-        pointerRadius = value;
-        break;
-    case k_PointerSize:
-        pointerSize = value;
-        break;
-    default:
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    }
-    redraw();
-    return true;
 }
 
 void AM_View_Knob::receiveMessage(AM_Object* sender, int message, int number, void* data) {
     if (message == AM_Message_ListLinkable)
-        offerToLink(*this, number, data);
+        static_cast<AM_AttachRequest*>(data)->offer(*this);
     else
         AM_ViewControl::receiveMessage(sender, message, number, data);
 }
@@ -428,48 +370,31 @@ void AM_View_Knob::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_Knob::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (!touchSelect)
-        writer.write("touchSelect", false);
-    if (pointerSize != 10)
-        writer.write("pointerSize", pointerSize);
-    if (pointerRadius != 50)
-        writer.write("pointerRadius", pointerRadius);
-    if (normedMouseTravel != 0)
-        writer.write("mouseTravelInPercentageOfUISize", normedMouseTravel);
-}
-
 void AM_View_Knob::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
     rows.insert(rows.end(), {{"foreGroundBlend", &foreGroundBlend, 0, 10, 0, 1, &k_BlendModeNames},
                              {"pointerBlend", &pointerBlend, 0, 10, 0, 0.01f, &k_BlendModeNames},
                              {"pointerNeedsRotation", &pointerNeedsRotation, true},
                              {"backgroundNeedsValue", &backgroundNeedsValue, false},
+                             {"touchSelect", &touchSelect, true, {.others = true}},
+                             {"pointerSize", &pointerSize, 0, 100, 10, 1},
+                             {"pointerRadius", &pointerRadius, 0, 100, 50, 1},
                              {"customScale", &customScale, 0, 10, 0, 0.01f},
                              {"customSnap", &customSnap, 0, 10, 0, 0.01f},
                              {"radialExtent", &radialExtent, -0.5f, 3, 0, 0.01f},
                              {"quantize step", &quantizeStep, 0, 20, 0, 0.1f},
                              {"use modulo", &useModulo, false},
-                             {"normedMouseTravel", &normedMouseTravel, 0, 100, 0, 1}});
+                             {"normedMouseTravel", &normedMouseTravel, 0, 100, 0},
+                             {"mouseTravelInPercentageOfUISize", &normedMouseTravel, 0, 100, 0}});
 }
 
+/// The names that old skins have for the step.
 void AM_View_Knob::setProperty(std::string_view name, int id, std::string_view text) {
     AM_ViewControl::setProperty(name, id, text);
-    if (name == "touchSelect") {
-        touchSelect &= text != "NO";
-        return;
-    }
     const bool isModulo = name == "modulo";
-    if (isModulo || name == "quantize") {
-        readProperty({{"", &quantizeStep, 0, 0, 0, 0}}, "", text);
-        useModulo = isModulo && quantizeStep != 0;
-        AM_STD::debugLog("%s %s->quantise_mod %f", getName(), isModulo ? "modulo" : "quantise", quantizeStep);
+    if (!isModulo && name != "quantize")
         return;
-    }
-    readProperty({{"pointerSize", &pointerSize, 0, 0, 0, 0},
-                  {"pointerRadius", &pointerRadius, 0, 0, 0, 0},
-                  {"mouseTravelInPercentageOfUISize", &normedMouseTravel, 0, 0, 0}},
-                 name, text);
+    AM_ViewControl::setProperty("quantize step", id, text);
+    useModulo = isModulo && quantizeStep != 0;
+    AM_STD::debugLog("%s %s->quantise_mod %f", getName(), isModulo ? "modulo" : "quantise", quantizeStep);
 }

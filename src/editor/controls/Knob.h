@@ -23,12 +23,10 @@ public:
     bool acceptsKeyControl() override { return enabled && AM_ViewControl::acceptsKeyControl(); }
     bool isMidiLearnable() const override { return true; }
     bool hasRoundMarker() const override { return true; }
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
 
-    void writeControl(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
 

@@ -194,9 +194,8 @@ AM_ViewControl* AM_View_Label::getControlInPoint(AM_Point point) {
     return found == this && clickThrough && !isInEditMode() ? nullptr : found;
 }
 
-bool AM_View_Label::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_FontControl::buildContextMenu(point, false);
+void AM_View_Label::buildContextMenu(ControlMenu& menu) {
+    AM_FontControl::buildContextMenu(menu);
     menu.addCheck("parentClickThrough", k_Forward, forwardToParent);
     menu.addCheck("metaDisplay", k_Meta, metaDisplay);
     menu.addSeparator();
@@ -204,7 +203,6 @@ bool AM_View_Label::buildContextMenu(AM_Point point, bool open) {
     menu.addCheck("align center", k_AlignCentre, alignment == 1);
     menu.addCheck("align right", k_AlignRight, alignment == 2);
     menu.addCheck("hasShadow", k_Shadow, hasShadow);
-    return menu.show();
 }
 
 bool AM_View_Label::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

@@ -155,15 +155,14 @@ bool AM_View_LayerSelector::mouseDown(AM_Point point, int modifiers) {
     return false;
 }
 
-bool AM_View_LayerSelector::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_LayerSelector::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    sendMessage(AM_Type_Control, AM_Message_ListLayerPanes, menu.addSubMenu("Attach Pane"), nullptr);
+    menu.addControls("Attach Pane", AM_Message_ListLayerPanes, nullptr,
+                     [this](AM_ViewControl* pane) { attachPane(pane, -1); });
     menu.addSeparator();
-    menu.addCheck("vertical", k_Vertical, vertical);
-    menu.addCheck("skip selected", k_SkipSelected, skipSelected);
-    return menu.show();
+    menu.addSwitch("vertical", vertical);
+    menu.addSwitch("skip selected", skipSelected);
 }
 
 bool AM_View_LayerSelector::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

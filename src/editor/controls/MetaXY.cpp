@@ -26,8 +26,6 @@ constexpr const char* graphicSlots[] = {"MetaXYBackground", "MetaXYActiveState",
                                         "MetaXYIndicator4"};
 enum { k_Background, k_Active, k_Feedback, k_FirstIndicator };
 
-enum MetaCommand { k_SelectionToX = 1, k_SelectionToY = 2, k_FirstMode = 3, k_ConverterX = 7, k_ConverterY = 11 };
-
 /// Wide ranges move faster. The rows say above which width.
 constexpr struct {
     float width, stepX, stepY;
@@ -272,39 +270,20 @@ void AM_View_MetaXY::drawGrabFeedback(AM_Context& context) {
 
 // --- Menus
 
-bool AM_View_MetaXY::buildContextMenu(AM_Point point, bool open) {
+void AM_View_MetaXY::buildContextMenu(ControlMenu& menu) {
     constexpr const char* modes[] = {"no display", "pan width", "grab feedback"};
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
-    menu.addSeparator();
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     const int modeMenu = menu.addSubMenu("Display Mode");
     for (int mode = k_NoDisplay; mode <= k_GrabFeedback; ++mode)
-        menu.addCheck(modes[mode], k_FirstMode + mode, mode == displayMode, modeMenu, AM_EditMenuCmd_AttachPane);
-    menu.add("Selection 2 X", k_SelectionToX);
-    menu.add("Selection 2 Y", k_SelectionToY);
+        menu.addCheck(
+            modes[mode], mode == displayMode, [this, mode] { displayMode = mode; }, modeMenu);
+    menu.add("Selection 2 X", [this] { assignSelection(k_X); });
+    menu.add("Selection 2 Y", [this] { assignSelection(k_Y); });
     menu.addSeparator();
-    menu.addValueToString(*getPort(k_X), k_ConverterX, "Value To String X");
+    menu.addValueToString(*getPort(k_X), "Value To String X");
     menu.addSeparator();
-    menu.addValueToString(*getPort(k_Y), k_ConverterY, "Value To String Y");
-    return menu.show();
-}
-
-bool AM_View_MetaXY::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    const bool isOwn = kind == ControlMenu::own && (index == k_SelectionToX || index == k_SelectionToY);
-    if (code != k_EditMenu || !(isOwn || (kind == AM_EditMenuCmd_AttachPane && index >= k_FirstMode)))
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (isOwn)
-        assignSelection(index == k_SelectionToX ? k_X : k_Y);
-    else if (index == k_ConverterX || index == k_ConverterY)
-        getPort(index == k_ConverterX ? k_X : k_Y)->valueToString = static_cast<AM_ValueToStringObject*>(item->data);
-    else if (index - k_FirstMode <= k_GrabFeedback)
-        displayMode = index - k_FirstMode;
-    redraw();
-    return true;
+    menu.addValueToString(*getPort(k_Y), "Value To String Y");
 }
 
 /// The axis takes over the parameters of the controls that are selected for editing.
@@ -332,33 +311,17 @@ void AM_View_MetaXY::receiveMessage(AM_Object* sender, int message, int number, 
 
 // --- The skin
 
-void AM_View_MetaXY::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    if (displayMode == k_NoDisplay)
-        return;
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    writer.write("displayMode", displayMode);
-    writer.write("displayLineWidth", displayLineWidth);
-    writer.write("displayPaddingHigh", displayPaddingHigh);
-    writer.write("displayPaddingSides", displayPaddingSides);
-    writer.write("controlSensitivityX", sensitivityX);
-    writer.write("controlSensitivityY", sensitivityY);
-}
-
 void AM_View_MetaXY::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
+    // With a display everything is written, and the sensitivities by two names.
+    const SkinLine line{.written = displayMode != k_NoDisplay ? SkinLine::Always : SkinLine::IfChanged};
+    const SkinLine second{.written = displayMode != k_NoDisplay ? SkinLine::Always : SkinLine::Never};
     rows.insert(rows.end(), {{"displayMode", &displayMode, 0, 3, 0},
-                             {"displayLineWidth", &displayLineWidth, 0.1f, 5, 1.5f, 0.01f},
-                             {"displayPaddingSides", &displayPaddingSides, 0, 50, 0, 0.1f},
-                             {"displayPaddingHigh", &displayPaddingHigh, 0, 50, 0, 0.1f},
+                             {"displayLineWidth", &displayLineWidth, 0.1f, 5, 1.5f, 0.01f, line},
+                             {"displayPaddingSides", &displayPaddingSides, 0, 50, 0, 0.1f, line},
+                             {"displayPaddingHigh", &displayPaddingHigh, 0, 50, 0, 0.1f, line},
                              {"sensitivityX", &sensitivityX, 0.1f, 10, 1, 0.1f},
-                             {"sensitivityY", &sensitivityY, 0.1f, 10, 1, 0.1f}});
-}
-
-void AM_View_MetaXY::setProperty(std::string_view name, int id, std::string_view text) {
-    readProperty(
-        {{"controlSensitivityX", &sensitivityX, 0, 0, 0, 0}, {"controlSensitivityY", &sensitivityY, 0, 0, 0, 0}}, name,
-        text);
-    AM_ViewControl::setProperty(name, id, text);
-    redraw();
+                             {"sensitivityY", &sensitivityY, 0.1f, 10, 1, 0.1f},
+                             {"controlSensitivityX", &sensitivityX, 0.1f, 10, 1, 0.1f, second},
+                             {"controlSensitivityY", &sensitivityY, 0.1f, 10, 1, 0.1f, second}});
 }

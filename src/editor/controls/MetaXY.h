@@ -22,14 +22,11 @@ public:
     void mouseWheel(int steps, int modifiers) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
 
-    void writeControl(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
 
 private:
     static constexpr int k_NumPairs = 4;

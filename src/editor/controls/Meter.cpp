@@ -31,7 +31,7 @@ constexpr float defaultDivisor = 254;
 constexpr float visibleChange = 0.01f;
 constexpr uint32_t notResent = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_NotResent;
 
-enum MeterCommand { k_Vertical = 1, k_ModuleUpdate, k_Dimming, k_RunningLight };
+constexpr SwitchWords k_AnyWord = {"No", "Yes", true};
 
 } // namespace
 
@@ -220,73 +220,32 @@ void AM_View_Meter::drawSurround(AM_Context& context) {
 
 // --- Menus and the skin
 
-bool AM_View_Meter::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Meter::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("vertical", k_Vertical, vertical);
-    menu.addCheck("ModuleUpdate", k_ModuleUpdate, moduleUpdate);
-    menu.addCheck("Dimming", k_Dimming, dimming);
-    menu.addCheck("RunningLight", k_RunningLight, runningLight);
-    return menu.show();
-}
-
-bool AM_View_Meter::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    bool* const settings[] = {&vertical, &moduleUpdate, &dimming, &runningLight};
-    if (const int index = ControlMenu::getIndex(*item); index >= k_Vertical && index <= k_RunningLight) {
-        bool& setting = *settings[index - k_Vertical];
-        setting = !setting;
-        redraw();
-    }
-    return true;
+    menu.addSwitch("vertical", vertical);
+    menu.addSwitch("ModuleUpdate", moduleUpdate);
+    menu.addSwitch("Dimming", dimming);
+    menu.addSwitch("RunningLight", runningLight);
 }
 
 /// The clone of a lamp is the next lamp.
 void AM_View_Meter::copyPropertiesTo(AM_ViewControl& clone) {
-    auto* const other = dynamic_cast<AM_View_Meter*>(&clone);
-    if (!other)
-        return;
-    other->vertical = vertical;
-    other->dimming = dimming;
     if (!runningLight)
         return;
+    auto& next = static_cast<AM_View_Meter&>(clone);
     if (const AM_ParamInfo* const parameter = getParamInfo(k_ValuePort))
-        other->connectParameterPort(k_ValuePort, parameter);
-    other->runningLight = true;
-    other->runningStep = runningStep + runningRange;
-    other->runningRange = runningRange;
+        next.connectParameterPort(k_ValuePort, parameter);
+    next.runningStep = runningStep + runningRange;
 }
 
-void AM_View_Meter::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    writer.write("direction", vertical ? "vertical" : "horizontal");
-    if (moduleUpdate)
-        writer.write("ModuleUpdate", "Yes");
-    if (dimming)
-        writer.write("Dimming", "Yes");
-    if (!runningLight)
-        return;
-    writer.write("RunningLight", "Yes");
-    writer.write("runningStep", runningStep);
-    writer.write("runningRange", runningRange);
-}
-
-void AM_View_Meter::setProperty(std::string_view name, int id, std::string_view text) {
-    if (name == "direction")
-        vertical = text == "vertical";
-    else if (name == "ModuleUpdate")
-        moduleUpdate = true;
-    else if (name == "Dimming")
-        dimming = true;
-    else if (name == "RunningLight")
-        runningLight = true;
-    else
-        readProperty({{"runningStep", &runningStep, 0, 0, 0, 0}, {"runningRange", &runningRange, 0, 0, 0, 0}}, name,
-                     text);
-    AM_ViewControl::setProperty(name, id, text);
+void AM_View_Meter::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    const SkinLine ofLamp{.written = runningLight ? SkinLine::Always : SkinLine::Never};
+    rows.insert(rows.end(), {{"direction", &vertical, false, k_Directions, {.written = SkinLine::Always}},
+                             {"ModuleUpdate", &moduleUpdate, false, k_AnyWord},
+                             {"Dimming", &dimming, false, k_AnyWord},
+                             {"RunningLight", &runningLight, false, k_AnyWord},
+                             {"runningStep", &runningStep, 0, 100, 0, 1, ofLamp},
+                             {"runningRange", &runningRange, 0, 100, 1, 1, ofLamp}});
 }

@@ -18,14 +18,12 @@ public:
     void setParameterValue(int port, const AM_ParameterValue& newValue) override;
 
     void timer() override;
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
 
     void copyPropertiesTo(AM_ViewControl& clone) override;
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     void pollLevels(int port);

@@ -141,12 +141,10 @@ void AM_View_MultiKnob::mouseDoubleClick(AM_Point, int) {
     setPortValue(k_Value, portData[k_Value].defaultValue);
 }
 
-bool AM_View_MultiKnob::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_MultiKnob::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("touchSelect", k_TouchSelect, touchSelect);
-    return menu.show();
 }
 
 bool AM_View_MultiKnob::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

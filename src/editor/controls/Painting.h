@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/graphics/Properties.h"
 #include "editor/graphics/Rect.h"
 
 #include <string_view>
@@ -20,6 +21,8 @@ public:
 private:
     AM_Context& context;
 };
+
+inline constexpr SwitchWords k_Directions = {"horizontal", "vertical"};
 
 void paintGraphic(AM_ViewControl& control, AM_Context& context, int slot, float value);
 void fillWithColour(AM_ViewControl& control, AM_Context& context, int slot, const AM_Rect& rect);

@@ -78,20 +78,14 @@ bool AM_View_Radio::mouseDown(AM_Point point, int modifiers) {
         row -= getNumRows(port++);
     if (modifiers & platform::ModifierSecondary) {
         ControlMenu menu(*this, point);
-        collectPortParameters(0);
-        addAssignMenu(0);
+        collectPortParameters(menu);
+        addAssignMenu(menu);
         return menu.show();
     }
     const AM_ParamInfo& parameter = *getParamInfo(port);
     const uint32_t value = toBits(getInterface().getParameterValue(parameter.ParamID).number());
     setPortValue(port, static_cast<float>(value ^ findBit(toBits(parameter.maxValue), row)));
     return false;
-}
-
-bool AM_View_Radio::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
-    return menu.show();
 }
 
 void AM_View_Radio::draw(AM_Context& context) {

@@ -12,7 +12,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
-    bool buildContextMenu(AM_Point point, bool open) override;
     void draw(AM_Context& context) override;
 
 private:

@@ -88,8 +88,8 @@ bool AM_View_RadiusDial::mouseDown(AM_Point point, int modifiers) {
     pressPoint = point;
     if (modifiers & platform::ModifierSecondary) {
         ControlMenu menu(*this, point);
-        collectPortParameters(0);
-        addAssignMenu(0);
+        collectPortParameters(menu);
+        addAssignMenu(menu);
         return menu.show();
     }
     const AM_Graphic* const ball = getGraphic(k_Ball);

@@ -152,14 +152,12 @@ void AM_View_Rec_Knob::writeRecordedValue() {
 
 // --- Menus, drawing, the skin
 
-bool AM_View_Rec_Knob::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Rec_Knob::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     const int subMenu = menu.addSubMenu("Rec Param Offset");
     for (const auto& [offset, name] : offsets)
         menu.addCheck(name, offset, offset == recParamOffset, subMenu);
-    return menu.show();
 }
 
 bool AM_View_Rec_Knob::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

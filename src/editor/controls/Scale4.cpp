@@ -25,7 +25,6 @@ constexpr uint8_t newCurve[8] = {48, 64, 80, 96, 127, 127, 127, 127};
 constexpr float margin = 5, reach = 7; // units
 constexpr int lowestKey = 21, highestKey = 109;
 constexpr const char* noteNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
-constexpr int k_Secondary = 1; // its command
 
 } // namespace
 
@@ -138,24 +137,10 @@ void AM_View_Scale4::mouseDrag(AM_Point point) {
     sendBlock();
 }
 
-bool AM_View_Scale4::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Scale4::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("secondary", k_Secondary, forVelocity);
-    return menu.show();
-}
-
-bool AM_View_Scale4::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (ControlMenu::getIndex(*item) == k_Secondary) {
-        forVelocity = !forVelocity;
-        redraw();
-    }
-    return true;
+    menu.addSwitch("secondary", forVelocity);
 }
 
 // --- Drawing and the skin
@@ -180,14 +165,7 @@ void AM_View_Scale4::draw(AM_Context& context) {
     }
 }
 
-void AM_View_Scale4::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    if (forVelocity)
-        PropertyWriter(skin, PropertyWriter::control, getName()).write("scaleVal", true);
-}
-
-void AM_View_Scale4::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    if (name == "scaleVal")
-        forVelocity |= text == "YES";
+void AM_View_Scale4::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.push_back({"scaleVal", &forVelocity, false});
 }

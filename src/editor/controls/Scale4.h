@@ -34,13 +34,11 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override { mouseDrag(point); }
     void mouseWheel(int, int) override {}
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
 
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     static constexpr size_t k_CurveSize = 8;

@@ -1,7 +1,6 @@
 #include "editor/controls/Slider.h"
 
 #include "bridge/ViewInterface.h"
-#include "editor/controls/LinkTarget.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
@@ -23,8 +22,6 @@ constexpr const char* colourSlots[] = {"Background", "Border", "Value"};
 enum { k_Background, k_Border, k_Value };
 constexpr const char* graphicSlots[] = {"SliderBackground", "SliderValue", "SliderHandle"};
 enum { k_BackGraphic, k_ValueGraphic, k_Handle };
-
-enum SliderCommand { k_Vertical = 1, k_UpsideDown, k_Learn = 200, k_Unlearn };
 
 } // namespace
 
@@ -175,8 +172,8 @@ float AM_View_Slider::getAbsoluteValue(AM_Point point) const {
 bool AM_View_Slider::mouseDown(AM_Point point, int modifiers) {
     if ((modifiers & platform::ModifierSecondary) && getParamInfo(k_ValuePort)) {
         ControlMenu menu(*this, point);
-        collectPortParameters(0);
-        addAssignMenu(0);
+        collectPortParameters(menu);
+        addAssignMenu(menu);
         return menu.show();
     }
     if (modifiers & platform::ModifierControl) {
@@ -241,45 +238,18 @@ void AM_View_Slider::mouseDoubleClick(AM_Point, int) {
 
 // --- Menus
 
-bool AM_View_Slider::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Slider::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("vertical", k_Vertical, vertical);
-    menu.addCheck("upsideDown", k_UpsideDown, upsideDown);
+    menu.addSwitch("vertical", vertical);
+    menu.addSwitch("upsideDown", upsideDown);
     menu.addSeparator();
     menu.addValueToString(*getPort(k_ValuePort));
-    return menu.show();
-}
-
-bool AM_View_Slider::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == ControlMenu::own && (index == k_Vertical || index == k_UpsideDown)) {
-        bool& setting = index == k_Vertical ? vertical : upsideDown;
-        setting = !setting;
-        redraw();
-        return true;
-    }
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        getPort(k_ValuePort)->valueToString = static_cast<AM_ValueToStringObject*>(item->data);
-        redraw();
-        return true;
-    }
-    if (const AM_ParamInfo* const parameter = getParamInfo(k_ValuePort);
-        parameter && code == k_PlayMenu && kind == ControlMenu::own) {
-        if (index == k_Learn)
-            getViewMan()->startMidiLearn(parameter->ParamID);
-        else if (index == k_Unlearn)
-            getViewMan()->unlearnMidi(parameter->ParamID);
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 }
 
 void AM_View_Slider::receiveMessage(AM_Object* sender, int message, int number, void* data) {
     if (message == AM_Message_ListLinkable)
-        offerToLink(*this, number, data);
+        static_cast<AM_AttachRequest*>(data)->offer(*this);
     else
         AM_ViewControl::receiveMessage(sender, message, number, data);
 }
@@ -313,35 +283,14 @@ void AM_View_Slider::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_Slider::copyPropertiesTo(AM_ViewControl& clone) {
-    if (auto* const other = dynamic_cast<AM_View_Slider*>(&clone)) {
-        other->vertical = vertical;
-        other->upsideDown = upsideDown;
-    }
-}
-
-void AM_View_Slider::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    writer.write("direction", vertical ? "vertical" : "horizontal");
-    if (upsideDown)
-        writer.write("order", "upsideDown");
-}
-
 void AM_View_Slider::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
-    rows.insert(rows.end(), {{"leftInset", &leftInset, 0, 16, 0, 1},
+    rows.insert(rows.end(), {{"direction", &vertical, true, k_Directions, {.written = SkinLine::Always}},
+                             {"order", &upsideDown, false, {"normal", "upsideDown"}},
+                             {"leftInset", &leftInset, 0, 16, 0, 1},
                              {"rightInset", &rightInset, 0, 16, 0, 1},
                              {"topInset", &topInset, 0, 16, 0, 1},
                              {"bottomInset", &bottomInset, 0, 16, 0, 1},
                              {"feedbackIsValue", &feedbackIsValue, false},
                              {"wantRTZ", &wantRTZ, false}});
-}
-
-void AM_View_Slider::setProperty(std::string_view name, int id, std::string_view text) {
-    if (name == "direction")
-        vertical = text == "vertical";
-    else if (name == "order")
-        upsideDown = text == "upsideDown";
-    AM_ViewControl::setProperty(name, id, text);
 }

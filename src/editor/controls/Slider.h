@@ -22,15 +22,11 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;
     bool isMidiLearnable() const override { return true; }
-    bool buildContextMenu(AM_Point point, bool open) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
 
-    void copyPropertiesTo(AM_ViewControl& clone) override;
-    void writeControl(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
 
     float valueFromPoint(AM_Point point) const;
     float handleDragScale() const; // units for a pixel while the handle is dragged

@@ -135,8 +135,8 @@ bool AM_View_SnapshotDial::mouseDown(AM_Point point, int modifiers) {
     if (isSecondary) {
         ControlMenu menu(*this, point);
         menu.addCheck("AutoSelect", k_AutoSelect, autoSelect);
-        collectPortParameters(0);
-        addAssignMenu(0);
+        collectPortParameters(menu);
+        addAssignMenu(menu);
         return menu.show();
     }
     lastDragY = point.y;
@@ -217,10 +217,9 @@ void AM_View_SnapshotDial::interpolate(int start, int end) {
 
 // --- Menus
 
-bool AM_View_SnapshotDial::buildContextMenu(AM_Point point, bool open) {
+void AM_View_SnapshotDial::buildContextMenu(ControlMenu& menu) {
     AM_View_Interface& interface = getInterface();
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     const auto add = [&](const AM_ParamInfo* parameter, int command, int subMenu) {
         menu.add(parameter->name, command, subMenu, ControlMenu::own, const_cast<AM_ParamInfo*>(parameter));
@@ -241,7 +240,7 @@ bool AM_View_SnapshotDial::buildContextMenu(AM_Point point, bool open) {
         }
     }
     if (entries.empty())
-        return menu.show();
+        return;
 
     const int removeMenu = menu.addSubMenu("remove SnapShotParam"), aliasMenu = menu.addSubMenu("set AliasParam");
     for (size_t e = 0; e < entries.size(); e++) {
@@ -255,7 +254,6 @@ bool AM_View_SnapshotDial::buildContextMenu(AM_Point point, bool open) {
                 menu.addCheck(parameter->name, k_FirstAlias + static_cast<int>(e), i == entries[e].alias, subMenu,
                               ControlMenu::own, parameter);
     }
-    return menu.show();
 }
 
 bool AM_View_SnapshotDial::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

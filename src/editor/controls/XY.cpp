@@ -55,7 +55,7 @@ void AM_View_XY::moveTo(int port, float position) {
 bool AM_View_XY::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary) {
         ControlMenu menu(*this, point);
-        collectPortParameters(0);
+        collectPortParameters(menu);
         return menu.show();
     }
     mouseDrag(point);

@@ -5,44 +5,66 @@
 #include "editor/core/ViewMan.h"
 #include "parameters/ValueToString.h"
 
-ControlMenu::ControlMenu(AM_ViewControl& owner, AM_Point point, bool open) : viewMan(*owner.getViewMan()), open(open) {
-    if (!open)
-        return;
-    viewMan.beginMenu(&owner, point, k_EditMenu);
-    viewMan.addMenuItem(0, 0, owner.getName());
+static unsigned getFlags(bool isChecked) {
+    return isChecked ? AM_MenuItem_Checked : AM_MenuItem_Checkable;
 }
 
-ControlMenu::ControlMenu(AM_ViewControl& owner, AM_Point point) : viewMan(*owner.getViewMan()), open(true) {
-    viewMan.beginMenu(&owner, point, k_PlayMenu);
+ControlMenu::ControlMenu(AM_ViewControl& owner, AM_Point point, int code) : owner(owner), popup{&owner, point, code} {}
+
+void ControlMenu::add(std::string_view text, std::function<void()> action, int menu, unsigned flags) {
+    add({.text = std::string(text), .flags = flags, .menu = menu, .action = std::move(action)});
 }
 
-int ControlMenu::add(std::string_view text, int index, int menu, int kind, void* data) {
-    return viewMan.addMenuItem(menu, kind | index << 16, text, {}, 0, data);
+void ControlMenu::addCheck(std::string_view text, bool isChecked, std::function<void()> action, int menu) {
+    add(text, std::move(action), menu, getFlags(isChecked));
 }
 
-int ControlMenu::addCheck(std::string_view text, int index, bool isChecked, int menu, int kind, void* data) {
-    return viewMan.addMenuItem(menu, kind | index << 16, text, {},
-                               isChecked ? AM_MenuItem_Checked : AM_MenuItem_Checkable, data);
+void ControlMenu::addSwitch(std::string_view text, bool& setting, int menu) {
+    addCheck(
+        text, setting, [&setting] { setting = !setting; }, menu);
+}
+
+void ControlMenu::add(std::string_view text, int index, int menu, int kind, void* data) {
+    add({.text = std::string(text), .menu = menu, .command = kind | index << 16, .data = data});
+}
+
+void ControlMenu::addCheck(std::string_view text, int index, bool isChecked, int menu, int kind, void* data) {
+    add({std::string(text), getFlags(isChecked), menu, kind | index << 16, data});
 }
 
 void ControlMenu::addSeparator(int menu) {
-    viewMan.addMenuItem(menu, 0, "-", {}, AM_MenuItem_Separator);
+    add({.text = "-", .menu = menu});
 }
 
 int ControlMenu::addSubMenu(std::string_view text, int menu) {
-    return viewMan.addSubMenu(menu, text);
+    return popup.addSubMenu(text, menu);
 }
 
-void ControlMenu::addValueToString(AM_ControlPort& port, int index, std::string_view title) {
+void ControlMenu::addValueToString(AM_ControlPort& port, std::string_view title) {
+    AM_ViewMan& viewMan = *owner.getViewMan();
     if (!port.valueToString)
         port.valueToString = viewMan.getValueToString("generic");
     const int menu = addSubMenu(title);
     for (AM_ValueToStringObject* converter = viewMan.getFirstValueToString(); converter;
          converter = static_cast<AM_ValueToStringObject*>(converter->getNext()))
-        addCheck(converter->getName(), index, converter == port.valueToString, menu, AM_EditMenuCmd_AttachPane,
-                 converter);
+        addCheck(
+            converter->getName(), converter == port.valueToString,
+            [&port, converter] { port.valueToString = converter; }, menu);
+}
+
+void ControlMenu::addControls(std::string_view title, int message, const AM_ViewControl* current,
+                              std::function<void(AM_ViewControl*)> attach, const char* typeName) {
+    AM_AttachRequest request{*this, addSubMenu(title), current, std::move(attach), typeName};
+    owner.sendMessage(AM_Type_Control, message, 0, &request);
+}
+
+void AM_AttachRequest::offer(AM_ViewControl& control) const {
+    if (!control.isDisposed())
+        menu.addCheck(
+            control.getName(), current == &control,
+            [attach = attach, chosen = ControlRef<AM_ViewControl>(&control)] { attach(chosen.get()); }, subMenu);
 }
 
 bool ControlMenu::show() {
-    return !open || viewMan.showPopupMenu();
+    return owner.getViewMan()->showPopupMenu(std::move(popup));
 }

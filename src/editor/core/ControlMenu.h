@@ -3,36 +3,69 @@
 #include "editor/core/Menu.h"
 #include "editor/core/Protocol.h"
 
+#include <functional>
 #include <string_view>
 
-class AM_ViewControl;
-class AM_ViewMan;
 struct AM_ControlPort;
 
-/// A menu while a control fills it. Its items are commands of the control's own, told apart by an index; the choice
-/// comes to handleMenuCommand.
+/// A menu while it is filled. An entry says itself what it does:
+///
+///     menu.add("Value To CustomSnap", [this] { customSnap = value; });
+///     menu.addCheck("align left", alignment == 0, [this] { alignment = 0; });
+///     menu.addSwitch("vertical", vertical);
+///
+/// Only while the owner lives is it called. In edit mode the undo step is open already, and settingsChanged and redraw
+/// follow by themselves. Whoever adds entries for a control gets its menu.
 class ControlMenu {
 public:
-    static constexpr int own = 5; // the kind of such a command, in its lower half
+    ControlMenu(AM_ViewControl& owner, AM_Point point, int code = k_PlayMenu);
 
-    /// The control's menu of edit mode, headed by its name; with `open` false its items join one that is open.
-    ControlMenu(AM_ViewControl& owner, AM_Point point, bool open);
-    /// A menu of play mode.
-    ControlMenu(AM_ViewControl& owner, AM_Point point);
+    void add(std::string_view text, std::function<void()> action, int menu = 0, unsigned flags = 0);
+    void addCheck(std::string_view text, bool isChecked, std::function<void()> action, int menu = 0);
+    void addSwitch(std::string_view text, bool& setting, int menu = 0); // a member of the owner
 
-    int add(std::string_view text, int index, int menu = 0, int kind = own, void* data = nullptr);
-    int addCheck(std::string_view text, int index, bool isChecked, int menu = 0, int kind = own, void* data = nullptr);
     void addSeparator(int menu = 0);
     int addSubMenu(std::string_view text, int menu = 0);
-    /// The converters that a port can have. Their command is kind 16 with this index.
-    void addValueToString(AM_ControlPort& port, int index = 0, std::string_view title = "Value To String");
+    /// The converters that a port can have.
+    void addValueToString(AM_ControlPort& port, std::string_view title = "Value To String");
+    /// A sub-menu of the controls that answer the message: those that the reference can lead to.
+    template <class Control>
+    void addControls(std::string_view title, int message, ControlRef<Control>& reference, const char* typeName = {}) {
+        addControls(
+            title, message, reference.get(), [&reference](AM_ViewControl* chosen) { reference = chosen; }, typeName);
+    }
+    void addControls(std::string_view title, int message, const AM_ViewControl* current,
+                     std::function<void(AM_ViewControl*)> attach, const char* typeName = {});
 
-    bool show(); // what buildContextMenu and mouseDown answer
-
+    /// Commands, told apart by kind and index: the choice comes to the owner's handleMenuCommand.
+    static constexpr int own = 5; // the kind of a control's own
+    void add(std::string_view text, int index, int menu = 0, int kind = own, void* data = nullptr);
+    void addCheck(std::string_view text, int index, bool isChecked, int menu = 0, int kind = own, void* data = nullptr);
     static int getKind(const AM_MenuItem& item) { return item.command & 0xFFFF; }
     static int getIndex(const AM_MenuItem& item) { return static_cast<int>(static_cast<unsigned>(item.command) >> 16); }
 
+    void add(AM_MenuItem item) { popup.addItem(std::move(item)); }
+    bool show(); // what mouseDown answers
+
 private:
-    AM_ViewMan& viewMan;
-    bool open;
+    AM_ViewControl& owner;
+    PopupMenu popup;
+};
+
+/// The data of AM_Message_ListPanes and its like: whoever fits offers itself.
+struct AM_AttachRequest {
+    ControlMenu& menu;
+    int subMenu;
+    const AM_ViewControl* current; // attached already, or null
+    std::function<void(AM_ViewControl*)> attach;
+    const char* typeName; // of AM_Message_ListControlsOfType
+
+    void offer(AM_ViewControl& control) const;
+};
+
+/// The data of AM_Message_ListColours and AM_Message_ListPorts: what a slot or a listener port can have.
+struct SlotMenu {
+    ControlMenu& menu;
+    int subMenu; // for colours, the two behind it are for the built-in ones and for the skin's defaults
+    int slot;
 };

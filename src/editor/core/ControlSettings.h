@@ -26,11 +26,13 @@ struct ControlSettings {
     struct Property {
         float number; // the text is rounded
         std::string text;
+        ControlRef<AM_GuiObject> object;
         bool operator==(const Property&) const = default;
     };
 
     std::string name, text, caption;
     unsigned layerMask = 0;
+    int numLayers = 0;
     bool isLocked = false;
     ControlRef<AM_ViewControl> parent, previous;
     std::vector<ControlRef<AM_Colour>> colours;

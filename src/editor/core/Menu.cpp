@@ -1,6 +1,6 @@
 #include "editor/core/Menu.h"
 
-int PopupMenu::addItem(AM_MenuItem item) {
+void PopupMenu::addItem(AM_MenuItem item) {
     if (item.text == "-")
         item.flags |= AM_MenuItem_Separator;
     if (item.isSeparator()) {
@@ -9,8 +9,12 @@ int PopupMenu::addItem(AM_MenuItem item) {
             if (items[i].menu == item.menu)
                 last = &items[i];
         if (!last || last->isSeparator())
-            return 0;
+            return;
     }
     items.push_back(std::move(item));
-    return static_cast<int>(items.size()) - 1;
+}
+
+int PopupMenu::addSubMenu(std::string_view text, int menu) {
+    addItem({std::string(text), AM_MenuItem_SubMenu, menu, ++subMenuCount});
+    return subMenuCount;
 }

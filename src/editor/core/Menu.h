@@ -3,7 +3,9 @@
 #include "editor/graphics/ControlRef.h"
 #include "editor/graphics/Rect.h"
 
+#include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class AM_ViewControl;
@@ -24,21 +26,23 @@ struct AM_MenuItem {
     int menu = 0;         // the menu it stands in; the main menu is 0
     int command = 0;      // of a sub-menu: that menu's number
     void* data = nullptr; // given back with the command
-    std::string shortcut;
+    std::string shortcut = {};
+    std::function<void()> action = {}; // an entry without one is a command for the owner's handleMenuCommand
 
     bool isSubMenu() const { return flags & AM_MenuItem_SubMenu; }
     bool isSeparator() const { return flags & AM_MenuItem_Separator; }
     bool isChecked() const { return (flags & AM_MenuItem_Checked) == AM_MenuItem_Checked; }
 };
 
-/// A menu while it is built and shown, and whom its choice belongs to.
+/// A menu, and whom its choice belongs to.
 struct PopupMenu {
     ControlRef<AM_ViewControl> owner;
-    AM_Point point = {};            // where the owner was pressed
-    int code = 0;                   // the number given to beginMenu: the owner's own mark
-    std::vector<AM_MenuItem> items; // entry 0 is the main menu itself
+    AM_Point point = {}; // where the owner was pressed
+    int code = 0;        // the owner's own mark: k_EditMenu, k_PlayMenu
+    std::vector<AM_MenuItem> items = {
+        {.text = "MainMenu", .flags = AM_MenuItem_SubMenu}}; // the first is the menu itself
     int subMenuCount = 0;
 
-    /// The new entry's number; 0 for a separator that would stand at a menu's start or after another one.
-    int addItem(AM_MenuItem item);
+    void addItem(AM_MenuItem item); // no separator at a menu's start or after another one
+    int addSubMenu(std::string_view text, int menu);
 };

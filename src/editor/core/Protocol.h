@@ -53,14 +53,6 @@ enum AM_MenuCommand : int {
     AM_MenuCmd_WheelRaster = 29,
 };
 
-class AM_ViewControl;
-
-/// The data of AM_Message_ListControlsOfType: controls of this type add themselves to a submenu.
-struct AM_AttachRequest {
-    const char* typeName;
-    const AM_ViewControl* current; // attached already, or null
-};
-
 /// Keys as controls get them: printable characters are themselves.
 enum AM_Key : int {
     AM_Key_Back = 8,

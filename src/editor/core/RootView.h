@@ -9,7 +9,7 @@ public:
     AM_RootView(AM_ViewMan* viewMan, const AM_Rect& bounds);
 
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
-    bool buildContextMenu(AM_Point point, bool open) override; // the editor's main menu
+    void buildContextMenu(ControlMenu& menu) override; // the editor's main menu
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void listenerValueChanged(int, const AM_ParameterValue&) override { redraw(); }
     void drawEditOverlay(AM_Context& context) override;

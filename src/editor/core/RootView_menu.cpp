@@ -65,10 +65,9 @@ void AM_RootView::bindFields() {
             field->bindValue(this, row.label, row.value, row.names, row.minimum, row.maximum);
 }
 
-bool AM_RootView::buildContextMenu(AM_Point point, bool open) {
+void AM_RootView::buildContextMenu(ControlMenu& menu) {
     AM_ViewMan& viewMan = *getViewMan();
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("show Grid", Root_ShowGrid, showGrid);
     const int spacings = menu.addSubMenu("Grid Spacing");
@@ -98,11 +97,12 @@ bool AM_RootView::buildContextMenu(AM_Point point, bool open) {
     menu.addSeparator();
     for (const KeyItem& item : k_Keys)
         if (item.key)
-            viewMan.addMenuItem(0, ControlMenu::own | Root_Key << 16, item.text, item.shortcut, 0,
-                                const_cast<char*>(item.key));
+            menu.add({.text = item.text,
+                      .command = ControlMenu::own | Root_Key << 16,
+                      .data = const_cast<char*>(item.key),
+                      .shortcut = item.shortcut});
         else
             menu.addSeparator();
-    return menu.show();
 }
 
 bool AM_RootView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

@@ -1,8 +1,7 @@
 #include "editor/core/ViewControl.h"
 
 #include "bridge/ViewInterface.h"
-#include "editor/core/ColourMenu.h"
-#include "editor/core/Menu.h"
+#include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
@@ -78,13 +77,6 @@ bool AM_ViewControl::isRootView() const {
 
 // --- Messages
 
-/// Adds the control to a menu of those that another one can work with.
-static void offerToAttach(AM_ViewControl& control, int menu, const void* current) {
-    if (!control.isDisposed())
-        control.getViewMan()->addMenuItem(menu, AM_EditMenuCmd_AttachPane, control.getName(), {},
-                                          current == &control ? AM_MenuItem_Checked : AM_MenuItem_Checkable, &control);
-}
-
 void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     const bool isSaved = isInEditMode() && !isDisposed();
     switch (message) {
@@ -115,23 +107,23 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
         break;
     case AM_Message_ListPanes:
         if (container)
-            offerToAttach(*this, value, data);
+            static_cast<AM_AttachRequest*>(data)->offer(*this);
         break;
     case AM_Message_ListLayerPanes:
         if (container && numLayers > 1)
-            offerToAttach(*this, value, data);
+            static_cast<AM_AttachRequest*>(data)->offer(*this);
         break;
     case AM_Message_ListControlsOfType:
         if (const auto& request = *static_cast<AM_AttachRequest*>(data); hasType(request.typeName))
-            offerToAttach(*this, value, request.current);
+            request.offer(*this);
         break;
     case AM_Message_ListColours:
         if (const auto* const colour = dynamic_cast<AM_Colour*>(sender))
-            offerColour(*this, *colour, *static_cast<const ColourMenu*>(data));
+            offerColour(*colour, *static_cast<const SlotMenu*>(data));
         break;
     case AM_Message_ListPorts:
         if (auto* const asking = dynamic_cast<AM_ViewControl*>(sender))
-            offerPorts(*asking, value, *static_cast<int*>(data));
+            offerPorts(*asking, *static_cast<const SlotMenu*>(data));
         break;
     case AM_Message_PortChanged:
         for (int port = 0; port < getNumListenerPorts(); ++port)

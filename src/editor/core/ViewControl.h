@@ -25,9 +25,11 @@ class AM_ValueMenu;
 class AM_ViewControl;
 class AM_ViewMan;
 class AM_View_Interface;
+class ControlMenu;
 struct AM_MenuItem;
 struct AM_ParamInfo;
 struct ControlSettings;
+struct SlotMenu;
 
 using ControlList = std::vector<ControlRef<AM_ViewControl>>;
 
@@ -158,14 +160,13 @@ public:
     void keyControlStep();                                  // shows the value that keys would change
 
     // --- Menus
-    /// The menu of edit mode. With `open` false its items join one that is open, and nothing is shown.
-    virtual bool buildContextMenu(AM_Point point, bool open);
-    void addColourItems(int menu, int slot);
-    void addParameterItems(int menu, int port, int module); // those that the port accepts
+    virtual void buildContextMenu(ControlMenu& menu); // of edit mode
+    void addColourItems(ControlMenu& menu, int subMenu, int slot);
+    void addParameterItems(ControlMenu& menu, int subMenu, int port, int module); // those that the port accepts
     virtual bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item);
-    virtual void collectPortParameters(int menu);
-    void addAssignMenu(int menu);
-    void addMidiLearnMenu(int menu);
+    virtual void collectPortParameters(ControlMenu& menu);
+    void addAssignMenu(ControlMenu& menu);
+    void addMidiLearnMenu(ControlMenu& menu);
     virtual bool isMidiLearnable() const { return false; }
     virtual void collectMidiLearnParameters(std::vector<const AM_ParamInfo*>& list);
 
@@ -262,6 +263,8 @@ public:
     /// The clone follows it as its prototype, and the rest of the selection is cloned along. Null is its own parent.
     virtual AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy);
     virtual void copyPropertiesTo(AM_ViewControl& /* clone */) {}
+    /// Skin, undo, a clone's pattern or an author has set some of what getProperties lists.
+    virtual void settingsChanged() {}
     /// The control whose changes of colours, graphics and size this one follows.
     void setPrototype(AM_ViewControl* control);
     AM_ViewControl* getPrototype() const { return prototype.get(); }
@@ -284,6 +287,7 @@ protected:
     void setupControl(const ControlSetup& setup);
     void setNumberedName(const char* kind); // "Knob 12"
     void setContainer(bool on) { container = on; }
+    void addLayerRows(PropertyRows& rows, std::span<std::string> names);
     void setWheelEdits(bool on) { wheelEdits = on; }
     /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
     virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
@@ -319,7 +323,8 @@ private:
     void updateLayerVisibility();
     void forget(const AM_Object* gone);
     void followPrototype(int message, int value, void* data);
-    void offerPorts(AM_ViewControl& asking, int listenerPort, int menu);
+    void offerPorts(AM_ViewControl& asking, const SlotMenu& request);
+    void offerColour(const AM_Colour& colour, const SlotMenu& request);
     void shiftParameters(int base, int offset);
     std::vector<AM_ViewControl*> getSelectionBehind() const;
 

@@ -1,5 +1,4 @@
 #include "bridge/ViewInterface.h"
-#include "editor/core/ColourMenu.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/Undo.h"
 #include "editor/core/ViewControl.h"
@@ -54,10 +53,11 @@ void addParameters(AM_ViewControl& control, ControlMenu& menu) {
     for (int port = 0; port < control.getNumPorts(); ++port) {
         const int ofPort = menu.addSubMenu(control.getPortDescriptor(port)->name, all);
         if (isFiltered)
-            control.addParameterItems(ofPort, port, current);
+            control.addParameterItems(menu, ofPort, port, current);
         else
             for (int module = 0; module < numModules; ++module)
-                control.addParameterItems(menu.addSubMenu(getModuleName(viewInterface, module), ofPort), port, module);
+                control.addParameterItems(menu, menu.addSubMenu(getModuleName(viewInterface, module), ofPort), port,
+                                          module);
     }
     if (!isFiltered)
         return;
@@ -90,39 +90,35 @@ void addLayers(const AM_ViewControl& control, ControlMenu& menu) {
 
 } // namespace
 
-void offerColour(AM_ViewControl& control, const AM_Colour& colour, const ColourMenu& menu) {
+void AM_ViewControl::offerColour(const AM_Colour& colour, const SlotMenu& request) {
     const bool isDefault = std::string_view(colour.getName()).starts_with(k_DefaultPrefix);
-    const int subMenu = !colour.isNotDisposed() ? menu.menu + 1 : isDefault ? menu.menu + 2 : menu.menu;
-    control.getViewMan()->addMenuItem(subMenu, AM_EditMenuCmd_SetColour | menu.slot << 16, colour.getName(), {},
-                                      control.getColour(menu.slot) == &colour ? AM_MenuItem_Checked
-                                                                              : AM_MenuItem_Checkable,
-                                      const_cast<AM_Colour*>(&colour));
+    const int behind = !colour.isNotDisposed() ? 1 : isDefault ? 2 : 0;
+    request.menu.addCheck(colour.getName(), request.slot, getColour(request.slot) == &colour, request.subMenu + behind,
+                          AM_EditMenuCmd_SetColour, const_cast<AM_Colour*>(&colour));
 }
 
-void AM_ViewControl::addParameterItems(int menu, int port, int module) {
+void AM_ViewControl::addParameterItems(ControlMenu& menu, int subMenu, int port, int module) {
     const std::span<const int> kinds = getPortDescriptor(port)->kinds;
     for (int i = 0; i < getInterface().getNumParameters(); ++i) {
         AM_ParamInfo* const parameter = getInterface().getParameterInfo(i, false);
         if (parameter && parameter->moduleIndex == module &&
             std::find(kinds.begin(), kinds.end(), parameter->type) != kinds.end())
-            viewMan->addMenuItem(menu, AM_EditMenuCmd_ConnectParameter | port << 16, parameter->name, {},
-                                 getParamInfo(port) == parameter ? AM_MenuItem_Checked : AM_MenuItem_Checkable,
-                                 parameter);
+            menu.addCheck(parameter->name, port, getParamInfo(port) == parameter, subMenu,
+                          AM_EditMenuCmd_ConnectParameter, parameter);
     }
 }
 
-void AM_ViewControl::addColourItems(int menu, int slot) {
-    viewMan->addSubMenu(menu, "standard");
-    viewMan->addSubMenu(menu, "default");
-    viewMan->addMenuItem(menu, AM_EditMenuCmd_SetColour | slot << 16, "none");
-    ColourMenu request{menu, slot};
+void AM_ViewControl::addColourItems(ControlMenu& menu, int subMenu, int slot) {
+    menu.addSubMenu("standard", subMenu);
+    menu.addSubMenu("default", subMenu);
+    menu.add("none", slot, subMenu, AM_EditMenuCmd_SetColour);
+    SlotMenu request{menu, subMenu, slot};
     sendMessage(AM_Type_Colour, AM_Message_Answer, AM_Message_ListColours, &request);
 }
 
-bool AM_ViewControl::buildContextMenu(AM_Point point, bool open) {
+void AM_ViewControl::buildContextMenu(ControlMenu& menu) {
     if (!viewMan->isEditorEnabled())
-        return !open;
-    ControlMenu menu(*this, point, open);
+        return;
     if (container)
         addNewControls(*this, menu);
     if (getNumPorts() > 0)
@@ -130,8 +126,8 @@ bool AM_ViewControl::buildContextMenu(AM_Point point, bool open) {
     if (getNumListenerPorts() > 0) {
         const int all = menu.addSubMenu("Listeners");
         for (int port = 0; port < getNumListenerPorts(); ++port) {
-            int ofPort = menu.addSubMenu(listenerPorts[port].name, all);
-            sendMessage(AM_Type_Control, AM_Message_ListPorts, port, &ofPort);
+            SlotMenu request{menu, menu.addSubMenu(listenerPorts[port].name, all), port};
+            sendMessage(AM_Type_Control, AM_Message_ListPorts, port, &request);
         }
     }
     if (getNumGraphics() > 0) {
@@ -139,13 +135,13 @@ bool AM_ViewControl::buildContextMenu(AM_Point point, bool open) {
         for (int slot = 0; slot < getNumGraphics(); ++slot) {
             const int ofSlot = menu.addSubMenu(graphicNames[slot], all);
             menu.add("none", slot, ofSlot, AM_EditMenuCmd_SetGraphic);
-            viewMan->addImageMenuItems(ofSlot, AM_EditMenuCmd_SetGraphic | slot << 16);
+            viewMan->addImageMenuItems(menu, ofSlot, slot);
         }
     }
     if (getNumColours() > 0) {
         const int all = menu.addSubMenu("Colours");
         for (int slot = 0; slot < getNumColours(); ++slot)
-            addColourItems(menu.addSubMenu(colourNames[slot], all), slot);
+            addColourItems(menu, menu.addSubMenu(colourNames[slot], all), slot);
     }
     addLayers(*this, menu);
     if (std::any_of(graphics.begin(), graphics.end(), [](const auto& graphic) { return bool(graphic); })) {
@@ -162,7 +158,6 @@ bool AM_ViewControl::buildContextMenu(AM_Point point, bool open) {
     menu.add("Rename Control", 0, 0, AM_EditMenuCmd_RenameControl);
     if (getFirstChild())
         menu.add("Select Children", 0, 0, AM_EditMenuCmd_SelectChildren);
-    return menu.show();
 }
 
 // --- Commands

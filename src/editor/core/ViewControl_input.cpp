@@ -1,5 +1,6 @@
 #include "editor/core/ViewControl.h"
 
+#include "editor/core/ControlMenu.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ValueMenu.h"
 #include "editor/core/ViewMan.h"
@@ -70,7 +71,10 @@ bool AM_ViewControl::pressInEditMode(AM_Point point, int modifiers) {
     };
     controlFlags &= ~AM_Control_DragMask;
     if (modifiers & platform::ModifierSecondary) {
-        buildContextMenu(point, true);
+        ControlMenu menu(*this, point, k_EditMenu);
+        menu.add({.text = getName()});
+        buildContextMenu(menu);
+        menu.show();
         return false;
     }
     if (controlFlags & AM_Control_PressInEdit)

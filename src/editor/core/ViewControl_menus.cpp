@@ -1,5 +1,5 @@
 #include "bridge/ViewInterface.h"
-#include "editor/core/Menu.h"
+#include "editor/core/ControlMenu.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
@@ -15,10 +15,6 @@ constexpr int k_MaxListed = 20; // parameters in a control's menu
 constexpr char k_RasterGroup[] = "All", k_RasterKey[] = "MouseWheel Raster";
 
 using ParameterList = std::vector<const AM_ParamInfo*>;
-
-int withIndex(int command, int index) {
-    return command | index << 16;
-}
 
 void* toData(const AM_ParamInfo* parameter) {
     return const_cast<AM_ParamInfo*>(parameter);
@@ -42,27 +38,23 @@ ParameterList getLearnable(AM_ViewControl& control) {
 }
 
 /// "MidiLearn" and "MidiUnLearn": one item each, or a sub-menu each when there are several parameters.
-void addLearnItems(AM_ViewMan& viewMan, int menu, const ParameterList& parameters) {
+void addLearnItems(ControlMenu& menu, const ParameterList& parameters) {
     static constexpr std::pair<int, const char*> entries[] = {{AM_MenuCmd_MidiLearn, "MidiLearn"},
                                                               {AM_MenuCmd_MidiUnlearn, "MidiUnLearn"}};
     for (const auto& [command, label] : entries) {
         if (parameters.size() == 1) {
-            viewMan.addMenuItem(menu, command, label, {}, 0, toData(parameters[0]));
+            menu.add(label, 0, 0, command, toData(parameters[0]));
             continue;
         }
-        const int subMenu = viewMan.addSubMenu(menu, label);
-        for (size_t i = 0; i < parameters.size(); i++)
-            viewMan.addMenuItem(subMenu, withIndex(command, static_cast<int>(i)), parameters[i]->name, {}, 0,
-                                toData(parameters[i]));
+        const int subMenu = menu.addSubMenu(label);
+        for (const AM_ParamInfo* const parameter : parameters)
+            menu.add(parameter->name, 0, subMenu, command, toData(parameter));
     }
 }
 
 } // namespace
 
-void AM_ViewControl::collectPortParameters(int menu) {
-    AM_ViewMan& viewMan = *getViewMan();
-    const auto addSeparator = [&] { viewMan.addMenuItem(menu, 0, "-", {}, AM_MenuItem_Separator); };
-
+void AM_ViewControl::collectPortParameters(ControlMenu& menu) {
     ParameterList lockable;
     for (int port = 0; port < std::min(getNumPorts(), k_MaxListed); port++)
         if (const AM_ParamInfo* parameter = getParamInfo(port); parameter && canBeLocked(*parameter))
@@ -72,44 +64,40 @@ void AM_ViewControl::collectPortParameters(int menu) {
     if (!lockable.empty()) {
         const bool isLocked = std::any_of(lockable.begin(), lockable.end(),
                                           [](const auto* parameter) { return parameter->has(AM_ParamFlag_Locked); });
-        viewMan.addMenuItem(menu, AM_MenuCmd_LockParameters, isLocked ? "Locked" : "Lock", {},
-                            isLocked ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
+        menu.addCheck(isLocked ? "Locked" : "Lock", 0, isLocked, 0, AM_MenuCmd_LockParameters);
     }
-    if (viewMan.hasMidiLearnPane() || learnable.empty())
+    if (viewMan->hasMidiLearnPane() || learnable.empty())
         return;
     if (!lockable.empty())
-        addSeparator();
-    addLearnItems(viewMan, menu, learnable);
+        menu.addSeparator();
+    addLearnItems(menu, learnable);
     if (!lockable.empty() || learnable.size() > 1)
-        addSeparator();
-    viewMan.addMenuItem(menu, withIndex(AM_MenuCmd_WheelRaster, 1), "MouseWheel is rastered", {},
-                        isWheelRastered(viewMan) ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
+        menu.addSeparator();
+    menu.addCheck("MouseWheel is rastered", 1, isWheelRastered(*viewMan), 0, AM_MenuCmd_WheelRaster);
 }
 
-void AM_ViewControl::addMidiLearnMenu(int menu) {
+void AM_ViewControl::addMidiLearnMenu(ControlMenu& menu) {
     const ParameterList learnable = getLearnable(*this);
     if (!learnable.empty())
-        addLearnItems(*getViewMan(), menu, learnable);
+        addLearnItems(menu, learnable);
 }
 
-void AM_ViewControl::addAssignMenu(int menu) {
-    AM_ViewMan& viewMan = *getViewMan();
-    AM_View_Interface& viewInterface = *viewMan.getInterface();
+void AM_ViewControl::addAssignMenu(ControlMenu& menu) {
+    AM_View_Interface& viewInterface = getInterface();
     if (viewInterface.getMatrixRowCount() == 0) // nothing to assign to
         return;
     for (int port = 0; port < getNumPorts(); port++) {
         const AM_ParamInfo* const parameter = getParamInfo(port);
         if (!parameter || parameter->kind() != AM_Param_Continuous || !parameter->has(AM_ParamFlag_ModTarget))
             continue;
-        const int subMenu = viewMan.addSubMenu(menu, "assign to");
+        const int subMenu = menu.addSubMenu("assign to");
         const int count = viewInterface.resetModSourceCursor();
         for (int source = 0; source < count; source++) {
             bool isAssigned = false;
             for (int slot = 0; slot < viewInterface.getMatrixRowCount(); slot++)
                 isAssigned |= viewInterface.getModMatrixTarget(source, slot) == parameter->ParamID;
-            viewMan.addMenuItem(subMenu, AM_MenuCmd_AssignSource | port << 24 | source << 16,
-                                viewInterface.nextModSourceName(), {},
-                                isAssigned ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
+            menu.addCheck(viewInterface.nextModSourceName(), port << 8 | source, isAssigned, subMenu,
+                          AM_MenuCmd_AssignSource);
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "editor/core/ViewControl.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
@@ -266,8 +267,8 @@ void AM_ViewControl::setListenerSource(int port, AM_ControlPort* source) {
 
 /// Adds the ports that the asking control's listener port can follow to its menu. Only controls whose name begins with
 /// "_" offer theirs.
-void AM_ViewControl::offerPorts(AM_ViewControl& asking, int listenerPort, int menu) {
-    const AM_ControlPortDescriptor* const wanted = asking.getListenerPort(listenerPort);
+void AM_ViewControl::offerPorts(AM_ViewControl& asking, const SlotMenu& request) {
+    const AM_ControlPortDescriptor* const wanted = asking.getListenerPort(request.slot);
     if (!wanted || isDisposed() || getName()[0] != '_')
         return;
     AM_STD::debugLog("potential PortProvider: %s", getName());
@@ -282,8 +283,7 @@ void AM_ViewControl::offerPorts(AM_ViewControl& asking, int listenerPort, int me
         if (!fits)
             continue;
         if (subMenu < 0)
-            subMenu = viewMan->addSubMenu(menu, getName());
-        viewMan->addMenuItem(subMenu, AM_EditMenuCmd_SetListener | listenerPort << 16, port.descriptor->name, {}, 0,
-                             &port);
+            subMenu = request.menu.addSubMenu(getName(), request.subMenu);
+        request.menu.add(port.descriptor->name, request.slot, subMenu, AM_EditMenuCmd_SetListener, &port);
     }
 }

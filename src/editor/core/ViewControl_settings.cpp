@@ -32,6 +32,7 @@ ControlSettings AM_ViewControl::getSettings() {
     settings.text = getText();
     settings.caption = getLabelText();
     settings.layerMask = layerMask;
+    settings.numLayers = numLayers;
     settings.isLocked = controlFlags & AM_Control_Locked;
     settings.parent = getParentControl();
     settings.previous = getPreviousControl();
@@ -47,7 +48,7 @@ ControlSettings AM_ViewControl::getSettings() {
     PropertyRows rows;
     getProperties(rows);
     for (const AM_ControlPropertyDesc& row : rows)
-        settings.properties.push_back({row.getValue(), row.getText()});
+        settings.properties.push_back({row.getValue(), row.getText(), row.getObject()});
     return settings;
 }
 
@@ -77,12 +78,16 @@ void AM_ViewControl::setSettings(const ControlSettings& settings) {
     PropertyRows rows;
     getProperties(rows);
     for (size_t i = 0; i < rows.size(); ++i) {
-        const auto& [number, text] = settings.properties[i];
-        if (rows[i].getText() != text)
-            setProperty(rows[i].name, 0, text);
+        const auto& [number, text, object] = settings.properties[i];
+        if (rows[i].kind == AM_ControlPropertyDesc::Reference) {
+            if (object != rows[i].getObject())
+                rows[i].setObject(object.get());
+        } else if (rows[i].getText() != text)
+            setProperty(rows[i].name, rows[i].line.id, text);
         if (rows[i].kind == AM_ControlPropertyDesc::Float)
             rows[i].setValue(number);
     }
+    numLayers = settings.numLayers;
     for (int i = 0; i < getNumPorts(); ++i) {
         const auto& [parameter, converter] = settings.ports[i];
         if (ports[i].paramInfo != parameter)
@@ -98,6 +103,7 @@ void AM_ViewControl::setSettings(const ControlSettings& settings) {
     setText(settings.text);
     setLabelText(settings.caption); // connecting a port has changed it
     layerMask = settings.layerMask;
+    settingsChanged();
     updateLayerVisibility();
     redraw();
 }
@@ -167,11 +173,13 @@ AM_ViewControl* AM_ViewControl::cloneControl(bool withSiblings, AM_ViewControl* 
     getProperties(rows);
     clone->getProperties(clonedRows);
     copyProperties(rows, clonedRows);
+    clone->numLayers = numLayers;
     cloneConnections(*clone);
     for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
         if (!child->cloneControl(false, clone, 0, 0))
             AM_STD::debugLog("ERROR: couldn't clone child of %s\n", getName());
     copyPropertiesTo(*clone);
+    clone->settingsChanged();
     const auto connected = std::find_if(clone->ports.begin(), clone->ports.end(),
                                         [](const AM_ControlPort& port) { return port.paramInfo; });
     if (connected != clone->ports.end() && !viewMan->isCloneLinked())

@@ -25,9 +25,29 @@ void AM_ViewControl::setProperty(std::string_view name, int id, std::string_view
     } else {
         PropertyRows rows;
         getProperties(rows);
-        readProperty(rows, name, value);
+        if (const AM_ControlPropertyDesc* const row = findProperty(rows, name, id, value)) {
+            row->setText(value);
+            if (row->line.isLayer)
+                numLayers = std::max(numLayers, id + 1);
+            if (row->kind == AM_ControlPropertyDesc::Reference && !row->getObject())
+                AM_STD::debugLog("WOOOPS... %s wants %s %s, but it doesn't exist...\n", getName(), row->name,
+                                 std::string(value));
+            settingsChanged();
+        }
     }
     redraw();
+}
+
+/// The names of its layers, directly behind the control's own lines.
+void AM_ViewControl::addLayerRows(PropertyRows& rows, std::span<std::string> names) {
+    for (int layer = 0; layer < std::ssize(names); ++layer)
+        rows.push_back({"layer",
+                        &names[layer],
+                        31,
+                        {.id = layer,
+                         .written = layer < numLayers ? SkinLine::Always : SkinLine::Never,
+                         .isEntry = true,
+                         .isLayer = true}});
 }
 
 // --- Writing
@@ -76,6 +96,9 @@ void AM_ViewControl::writeControl(std::string& skin) {
         if (port.valueToString)
             skin += AM_STD::formatText(" valuestring='%s'", port.valueToString->getName());
     }
+    PropertyRows rows;
+    getProperties(rows);
+    writer.write(rows, true);
 }
 
 void AM_ViewControl::writeAllProperties(std::string& skin) {

@@ -46,6 +46,7 @@ class SkinReader;
 struct AM_MenuItem;
 struct AM_TextInput;
 struct AM_ViewInstanceRecord;
+class ControlMenu;
 struct PopupMenu;
 struct WindowArea;
 
@@ -273,18 +274,12 @@ public:
     void collectSelection(AM_ViewControl* only = nullptr, bool clearFirst = false);
 
     // --- Menus and commands
-    void beginMenu(AM_ViewControl* owner, AM_Point point, int code = k_PlayMenu);
-    int addMenuItem(int menu, int command, std::string_view text, std::string_view shortcut = {}, unsigned flags = 0,
-                    void* data = nullptr); // answers the item's number
-    int addSubMenu(int menu, std::string_view text, std::string_view shortcut = {});
     void sortMenus();
-    /// Returns at once, false. The choice comes to the owner's handleMenuCommand.
-    bool showPopupMenu();
+    bool showPopupMenu(PopupMenu menu); // returns at once, false
     bool dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int code, int chosen, const AM_MenuItem& item);
-    void endMenu();
-    void addCommandMenuItems(int menu, int command);
+    void addCommandMenuItems(ControlMenu& menu, int& command);                       // the choice is stored there
     void handleCommand(int code, std::string_view text = {}, void* extra = nullptr); // fourCharacters
-    void addImageMenuItems(int menu, int command);
+    void addImageMenuItems(ControlMenu& menu, int subMenu, int slot);
     static int getNumImageCategories();
     static int findImageCategory(std::string_view name);
     static const char* getImageCategoryName(int index);
@@ -436,7 +431,6 @@ private:
     PreferencesStorage preferencesStorage{*this};
     std::deque<std::unique_ptr<AM_View_IModalMessageBox>> messageBoxQueue;
     std::unique_ptr<AM_View_IModalMessageBox> currentMessageBox;
-    std::unique_ptr<PopupMenu> menu;         // being built
     std::unique_ptr<AM_TextInput> textInput; // open
     std::unique_ptr<OverlayStack> overlays;
     std::vector<int> midiLearnTargets; // at most 8

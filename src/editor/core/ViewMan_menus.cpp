@@ -1,7 +1,7 @@
 #include "bridge/ParameterValue.h"
 #include "bridge/ViewInterface.h"
+#include "editor/core/ControlMenu.h"
 #include "editor/core/Desktop.h"
-#include "editor/core/Menu.h"
 #include "editor/core/MenuView.h"
 #include "editor/core/MessageBox.h"
 #include "editor/core/Overlay.h"
@@ -16,47 +16,19 @@
 #include <algorithm>
 #include <cstring>
 
-// --- Building and showing
-
-void AM_ViewMan::beginMenu(AM_ViewControl* owner, AM_Point point, int code) {
-    menu = std::make_unique<PopupMenu>();
-    menu->owner = owner;
-    menu->point = point;
-    menu->code = code;
-    menu->items.push_back({"MainMenu", AM_MenuItem_SubMenu, 0, code, nullptr, {}});
-}
-
-int AM_ViewMan::addMenuItem(int parent, int command, std::string_view text, std::string_view shortcut, unsigned flags,
-                            void* data) {
-    if (!menu)
-        return 0;
-    return menu->addItem({std::string(text), flags, parent, command, data, std::string(shortcut)});
-}
-
-int AM_ViewMan::addSubMenu(int parent, std::string_view text, std::string_view shortcut) {
-    if (!menu)
-        return 0;
-    const int number = ++menu->subMenuCount;
-    menu->addItem({std::string(text), AM_MenuItem_SubMenu, parent, number, nullptr, std::string(shortcut)});
-    return number;
-}
+// --- Showing
 
 void AM_ViewMan::sortMenus() {
     AM_STD::debugLog("AM_ViewMan::sortMenus() is not yet ready to go (Cocoa menu Index bug)");
 }
 
-bool AM_ViewMan::showPopupMenu() {
-    if (menu && menu->items.size() > 1) {
-        overlays->openMenu(std::make_unique<MenuView>(*this, std::move(*menu), overlays->getPointer()));
+bool AM_ViewMan::showPopupMenu(PopupMenu menu) {
+    if (menu.items.size() > 1) {
+        overlays->openMenu(std::make_unique<MenuView>(*this, std::move(menu), overlays->getPointer()));
         if (desktop)
             desktop->takeKeyboardFocus();
     }
-    endMenu();
     return false;
-}
-
-void AM_ViewMan::endMenu() {
-    menu.reset();
 }
 
 bool AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int code, int chosen,
@@ -69,6 +41,14 @@ bool AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int 
         for (const ControlRef<AM_ViewControl>& control : selection)
             if (control)
                 addSettingsUndo(*control, "edit");
+    }
+    if (item.action) {
+        item.action();
+        if (ownerRef && code == k_EditMenu)
+            ownerRef->settingsChanged();
+        if (ownerRef)
+            ownerRef->redraw();
+        return true;
     }
     bool taken = false;
     if (owner->isSelected() && (item.flags & AM_MenuItem_WholeSelection)) {
@@ -159,9 +139,9 @@ void alignSelection(AM_ViewMan& viewMan, int code) {
 
 } // namespace
 
-void AM_ViewMan::addCommandMenuItems(int parent, int command) {
+void AM_ViewMan::addCommandMenuItems(ControlMenu& menu, int& command) {
     for (const Command& entry : k_Commands)
-        addMenuItem(parent, command, entry.label, {}, 0, const_cast<Command*>(&entry));
+        menu.add(entry.label, [&command, code = entry.code] { command = code; });
 }
 
 void AM_ViewMan::handleCommand(int code, std::string_view text, void*) {
@@ -252,15 +232,15 @@ const char* AM_ViewMan::getImageCategoryName(int index) {
     return k_ImageCategories[index >= 0 && index < getNumImageCategories() ? index : 0];
 }
 
-void AM_ViewMan::addImageMenuItems(int parent, int command) {
+void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, int slot) {
     std::vector<int> menus = {parent};
     for (int i = 1; i < getNumImageCategories(); i++)
-        menus.push_back(addSubMenu(parent, getImageCategoryName(i)));
+        menus.push_back(menu.addSubMenu(getImageCategoryName(i), parent));
     for (AM_Graphic* graphic = getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
         if (graphic->getStateFlag()) {
             const int category = graphic->getPath();
             const bool isKnown = category >= 0 && category < getNumImageCategories();
-            addMenuItem(isKnown ? menus[category] : parent, command, graphic->getName(), {}, 0, graphic);
+            menu.add(graphic->getName(), slot, isKnown ? menus[category] : parent, AM_EditMenuCmd_SetGraphic, graphic);
         }
 }
 

@@ -121,12 +121,6 @@ bool EqEditor::showMenu(AM_Point point) {
     return menu.show();
 }
 
-bool EqEditor::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
-    return menu.show();
-}
-
 bool EqEditor::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;

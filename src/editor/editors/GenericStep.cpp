@@ -284,13 +284,7 @@ bool AM_View_GenericStep::showMenu(AM_Point point) {
             menu.add(std::to_string(StepPattern::getMappedCount(i)), k_FirstCount + i);
     }
     menu.addSeparator();
-    collectPortParameters(0);
-    return menu.show();
-}
-
-bool AM_View_GenericStep::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+    collectPortParameters(menu);
     return menu.show();
 }
 

@@ -295,23 +295,19 @@ void AM_View_MultiOrder::draw(AM_Context& context) {
 
 // --- Menus
 
-bool AM_View_MultiOrder::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_MultiOrder::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    AM_AttachRequest request{AM_View_Multipoint::typeInfo.typeName, client.get()};
-    sendMessage(AM_Type_Control, AM_Message_ListControlsOfType, menu.addSubMenu("Attach MultiPoint"), &request);
-    return menu.show();
+    menu.addControls(
+        "Attach MultiPoint", AM_Message_ListControlsOfType, client.get(),
+        [this](AM_ViewControl* chosen) { attachClient(dynamic_cast<AM_View_Multipoint*>(chosen)); },
+        AM_View_Multipoint::typeInfo.typeName);
 }
 
 bool AM_View_MultiOrder::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;
     const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        attachClient(dynamic_cast<AM_View_Multipoint*>(static_cast<AM_ViewControl*>(item->data)));
-        return true;
-    }
     if (code != k_PlayMenu || kind != ControlMenu::own || command < k_Morph || command > k_Exchange || menuTarget < 0)
         return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
     if (command == k_Morph) {

@@ -335,7 +335,7 @@ bool AM_View_MultiStage::showEnvelopeMenu(AM_Point point) {
     for (int mode = 0; mode < 3; ++mode)
         menu.addCheck(pointers[mode], k_Pointer | mode << k_ValueShift, mode == pointerMode);
     menu.addSeparator();
-    collectPortParameters(0);
+    collectPortParameters(menu);
     return menu.show();
 }
 

@@ -228,7 +228,7 @@ bool AM_View_Multipoint::showPointMenu(AM_Point point, int handle) {
     if (waveSetClipboard.load())
         menu.add("paste waveset", k_Paste);
     menu.addSeparator();
-    collectPortParameters(0);
+    collectPortParameters(menu);
     return menu.show();
 }
 

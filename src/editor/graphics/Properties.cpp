@@ -38,6 +38,10 @@ int toInt(float value) {
 
 } // namespace
 
+std::optional<bool> SwitchWords::find(std::string_view text) const {
+    return text == on ? std::optional(true) : text == off ? std::optional(false) : std::nullopt;
+}
+
 float AM_ControlPropertyDesc::getValue() const {
     switch (kind) {
     case Float:
@@ -47,6 +51,7 @@ float AM_ControlPropertyDesc::getValue() const {
     case Boolean:
         return load<bool>(member);
     case Text:
+    case Reference:
         break;
     }
     return 0;
@@ -61,6 +66,7 @@ void AM_ControlPropertyDesc::setValue(float value) const {
     case Boolean:
         return store(member, value != 0);
     case Text:
+    case Reference:
         break;
     }
 }
@@ -77,9 +83,10 @@ std::string AM_ControlPropertyDesc::getText() const {
     case Integer:
         return choices ? (*choices)[getValue()] : AM_STD::formatText("%d", load<int>(member));
     case Boolean:
-        return load<bool>(member) ? "YES" : "NO";
+        return load<bool>(member) ? words.on : words.off;
     case Text:
-        return *static_cast<std::string*>(member);
+    case Reference:
+        return access ? access->getText() : *static_cast<std::string*>(member);
     }
     return {};
 }
@@ -103,9 +110,13 @@ void AM_ControlPropertyDesc::setText(std::string_view value) const {
         return store(member, number);
     }
     case Boolean:
-        return store(member, value == "YES");
+        return store(member, words.find(value).value_or(words.others));
     case Text:
-        *static_cast<std::string*>(member) = cutText(value, static_cast<size_t>(maximum));
+    case Reference:
+        if (access)
+            access->setText(value);
+        else
+            *static_cast<std::string*>(member) = cutText(value, static_cast<size_t>(maximum));
     }
 }
 
@@ -118,20 +129,31 @@ bool AM_ControlPropertyDesc::isDefault() const {
     case Boolean:
         return load<bool>(member) == (defaultValue == 1);
     case Text:
+    case Reference:
         break;
     }
-    return false;
+    return getText().empty();
 }
 
-const AM_ControlPropertyDesc* findProperty(const PropertyRows& rows, std::string_view name) {
+bool AM_ControlPropertyDesc::isWritten() const {
+    return line.written == SkinLine::Always || (line.written == SkinLine::IfChanged && !isDefault());
+}
+
+const AM_ControlPropertyDesc* findProperty(const PropertyRows& rows, std::string_view name, int id,
+                                           std::string_view value) {
+    const AM_ControlPropertyDesc* found = nullptr;
     for (const auto& row : rows)
-        if (name == row.name)
-            return &row;
-    return nullptr;
+        if (name == row.name && (!row.line.isEntry || id == row.line.id)) {
+            if (row.kind != AM_ControlPropertyDesc::Boolean || row.words.find(value))
+                return &row;
+            if (!found)
+                found = &row;
+        }
+    return found;
 }
 
-bool readProperty(const PropertyRows& rows, std::string_view name, std::string_view value) {
-    const auto* const row = findProperty(rows, name);
+bool readProperty(const PropertyRows& rows, std::string_view name, std::string_view value, int id) {
+    const auto* const row = findProperty(rows, name, id, value);
     if (row)
         row->setText(value);
     return row;
@@ -141,6 +163,8 @@ void copyProperties(const PropertyRows& from, const PropertyRows& to) {
     for (size_t i = 0; i < from.size() && i < to.size(); ++i) {
         if (from[i].kind == AM_ControlPropertyDesc::Text)
             to[i].setText(from[i].getText());
+        else if (from[i].kind == AM_ControlPropertyDesc::Reference)
+            to[i].setObject(from[i].getObject());
         else if (from[i].kind == AM_ControlPropertyDesc::Integer)
             store(to[i].member, load<int>(from[i].member)); // large ones don't fit a float
         else
@@ -159,10 +183,10 @@ std::string skinValue(std::string_view text) {
     return value;
 }
 
-void PropertyWriter::write(const PropertyRows& rows) {
+void PropertyWriter::write(const PropertyRows& rows, bool layers) {
     for (const auto& row : rows)
-        if (!row.isDefault())
-            writeText(row.name, row.getText(), 0);
+        if (row.line.isLayer == layers && row.isWritten())
+            writeText(row.name, row.getText(), row.line.id);
 }
 
 void PropertyWriter::writeText(const char* name, std::string_view value, int id) {

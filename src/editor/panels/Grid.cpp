@@ -252,29 +252,17 @@ bool AM_View_Grid::showAddMenu(AM_Point point, Cell cell) {
     return menu.show();
 }
 
-bool AM_View_Grid::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Grid::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    AM_AttachRequest racks{AM_View_Rack::typeInfo.typeName, clientRack.get()};
-    sendMessage(AM_Type_Control, AM_Message_ListControlsOfType, menu.addSubMenu("Attach Rack"), &racks);
-    sendMessage(AM_Type_Control, AM_Message_ListLayerPanes, menu.addSubMenu("Attach Pane"), clientPane.get());
-    return menu.show();
+    menu.addControls("Attach Rack", AM_Message_ListControlsOfType, clientRack, AM_View_Rack::typeInfo.typeName);
+    menu.addControls("Attach Pane", AM_Message_ListLayerPanes, clientPane);
 }
 
 bool AM_View_Grid::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;
     const int kind = ControlMenu::getKind(*item);
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        auto* const control = static_cast<AM_ViewControl*>(item->data);
-        if (!control || control->hasType(AM_View_Rack::typeInfo.typeName))
-            clientRack = control;
-        if (!control || control->hasType(AM_View_Pane::typeInfo.typeName))
-            clientPane = control;
-        redraw();
-        return true;
-    }
     if (code != k_PlayMenu)
         return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
     // Another preset may have come while the menu was open.

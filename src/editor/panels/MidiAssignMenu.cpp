@@ -348,23 +348,17 @@ void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
     menu.show();
 }
 
-bool AM_View_MidiAssignMenu::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_MidiAssignMenu::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    sendMessage(AM_Type_Control, AM_Message_ListPanes, menu.addSubMenu("Attach Pane"), deleteAllPane.get());
+    menu.addControls("Attach Pane", AM_Message_ListPanes, deleteAllPane);
     menu.addSeparator();
-    return menu.show();
 }
 
 bool AM_View_MidiAssignMenu::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
     if (!chosen || !item)
         return true;
     const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        deleteAllPane = static_cast<AM_ViewControl*>(item->data);
-        return true;
-    }
     if (code != k_PlayMenu || kind != ControlMenu::own) {
         const bool answer = AM_FontControl::handleMenuCommand(point, code, chosen, item);
         updateLayout();

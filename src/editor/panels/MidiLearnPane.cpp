@@ -153,7 +153,7 @@ bool AM_View_MidiLearnPane::learn(AM_ViewControl& control, AM_Point point) {
     if (parameters.size() > 1 && !learnsTogether(control)) {
         debugLog("weird control has many learnable params...");
         ControlMenu menu(*this, point);
-        control.addMidiLearnMenu(0);
+        control.addMidiLearnMenu(menu);
         menu.show();
         redraw();
         return false;

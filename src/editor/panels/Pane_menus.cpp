@@ -122,9 +122,8 @@ enum PaneCommand {
     Pane_BlendMode = 100
 };
 
-bool AM_View_Pane::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Pane::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     if (getViewMan()->getSelectedControl()) {
         menu.addSeparator();
         menu.add("embed to Layer", Pane_Embed, menu.addSubMenu("Selection"));
@@ -149,7 +148,6 @@ bool AM_View_Pane::buildContextMenu(AM_Point point, bool open) {
     menu.add("resize", Pane_Resize);
     menu.add("un-cache", Pane_UnCache);
     menu.add("inject file", Pane_Inject);
-    return menu.show();
 }
 
 bool AM_View_Pane::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

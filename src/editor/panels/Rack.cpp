@@ -261,9 +261,8 @@ void AM_View_Rack::mouseWheel(int steps, int) {
 
 enum RackCommand { Rack_Movable = 1, Rack_Embed, Rack_HideOnInit, Rack_RenameUnit };
 
-bool AM_View_Rack::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_Rack::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     if (getViewMan()->getSelectedControl()) {
         menu.addSeparator();
         menu.add("embed to Layer", Rack_Embed, menu.addSubMenu("Selection"));
@@ -273,7 +272,6 @@ bool AM_View_Rack::buildContextMenu(AM_Point point, bool open) {
     menu.addSeparator();
     menu.addCheck("movable", Rack_Movable, movable);
     menu.addCheck("hideOnInit", Rack_HideOnInit, hideOnInit);
-    return menu.show();
 }
 
 bool AM_View_Rack::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

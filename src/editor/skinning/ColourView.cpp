@@ -161,8 +161,7 @@ void AM_View_ColourView::receiveMessage(AM_Object* sender, int message, int valu
     case AM_Message_OfferColour:
         if (auto* const offered = dynamic_cast<AM_Colour*>(sender);
             offered && offered->isNotDisposed() && !offered->isColourElement())
-            getViewMan()->addMenuItem(*static_cast<int*>(data), AM_EditMenuCmd_SetColour, offered->getName(), {}, 0,
-                                      offered);
+            static_cast<ControlMenu*>(data)->add(offered->getName(), 0, 0, AM_EditMenuCmd_SetColour, offered);
         break;
     case AM_Message_ColourViewSelectColour:
         if (value < 0 && !isFollower())
@@ -207,8 +206,7 @@ bool AM_View_ColourView::mouseDown(AM_Point point, int modifiers) {
             menu.add("add Gradient Element", k_AddElement);
         menu.addSeparator();
     }
-    int mainMenu = 0;
-    sendMessage(AM_Type_Colour, AM_Message_Answer, AM_Message_OfferColour, &mainMenu);
+    sendMessage(AM_Type_Colour, AM_Message_Answer, AM_Message_OfferColour, &menu);
     return menu.show();
 }
 
@@ -301,12 +299,10 @@ bool AM_View_ColourView::handleMenuCommand(AM_Point point, int code, int chosen,
     return true;
 }
 
-bool AM_View_ColourView::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_ColourView::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("MainEditor", k_MainEditor, mainEditor);
-    return menu.show();
 }
 
 // --- Drawing

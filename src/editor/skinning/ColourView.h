@@ -15,7 +15,7 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseWheel(int steps, int modifiers) override; // 0 steps: the colour has changed
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
 

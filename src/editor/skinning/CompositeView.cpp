@@ -172,16 +172,14 @@ void AM_CompositeView::mouseDoubleClick(AM_Point, int) {
     AM_STD::debugLog("YEAH... doubleclick!!!\n");
 }
 
-bool AM_CompositeView::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_CompositeView::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.add("rename " + layers[currentLayer].name, Menu_RenameLayer);
     menu.addSeparator();
     menu.addCheck("hasShadow", Menu_HasShadow, hasShadow);
     if (!graphic)
         menu.add("add Composite Graphic", Menu_AddGraphic);
-    return menu.show();
 }
 
 bool AM_CompositeView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

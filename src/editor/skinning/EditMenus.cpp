@@ -322,7 +322,6 @@ void AM_View_EditMenus::mouseDoubleClick(AM_Point point, int modifiers) {
 
 /// The commands of slots and ports are the target's own.
 bool AM_View_EditMenus::showMenu(AM_Point point) {
-    AM_ViewMan& viewMan = *getViewMan();
     if (mode == Mode::Value) {
         ControlMenu menu(*this, point);
         const ValueNames& names = *property->choices;
@@ -331,19 +330,18 @@ bool AM_View_EditMenus::showMenu(AM_Point point) {
             menu.addCheck(names[static_cast<float>(value)], value - minimum, value == getValue(), 0, k_SetValue);
         return menu.show();
     }
-    viewMan.beginMenu(target.get(), point, k_EditMenu);
+    ControlMenu menu(*target, point, k_EditMenu);
     if (mode == Mode::ColourSlot && target->getColourSlotName(slotIndex))
-        target->addColourItems(0, slotIndex);
+        target->addColourItems(menu, 0, slotIndex);
     else if (mode == Mode::GraphicSlot && target->getGraphicSlotName(slotIndex)) {
-        viewMan.addMenuItem(0, AM_EditMenuCmd_SetGraphic | slotIndex << 16, "none");
-        viewMan.addImageMenuItems(0, AM_EditMenuCmd_SetGraphic | slotIndex << 16);
+        menu.add("none", slotIndex, 0, AM_EditMenuCmd_SetGraphic);
+        getViewMan()->addImageMenuItems(menu, 0, slotIndex);
     } else if (mode == Mode::ParameterPort && target->getPort(slotIndex))
-        addParameterItems();
-    return viewMan.showPopupMenu();
+        addParameterItems(menu);
+    return menu.show();
 }
 
-void AM_View_EditMenus::addParameterItems() {
-    AM_ViewMan& viewMan = *getViewMan();
+void AM_View_EditMenus::addParameterItems(ControlMenu& menu) {
     AM_View_Interface& viewInterface = getInterface();
     const auto nameOfModule = [&](int module) {
         const AM_ObjectNameRecord* const record = viewInterface.getModule(module);
@@ -351,12 +349,11 @@ void AM_View_EditMenus::addParameterItems() {
     };
     const int chosen = getGlobalEditOption();
     const int current = chosen >= 0 && chosen < viewInterface.getNumModules() ? chosen : 0;
-    const int modules = viewMan.addSubMenu(0, AM_STD::formatText("Module: %s", nameOfModule(current)));
+    const int modules = menu.addSubMenu(AM_STD::formatText("Module: %s", nameOfModule(current)));
     for (int module = 0; module < viewInterface.getNumModules(); ++module)
-        viewMan.addMenuItem(modules, AM_EditMenuCmd_SelectModule | module << 16, nameOfModule(module), {},
-                            module == current ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
+        menu.addCheck(nameOfModule(module), module, module == current, modules, AM_EditMenuCmd_SelectModule);
     AM_STD::debugLog("index %d", slotIndex);
-    target->addParameterItems(0, slotIndex, current);
+    target->addParameterItems(menu, 0, slotIndex, current);
 }
 
 bool AM_View_EditMenus::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
@@ -376,12 +373,10 @@ bool AM_View_EditMenus::handleMenuCommand(AM_Point point, int code, int chosen, 
     return true;
 }
 
-bool AM_View_EditMenus::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_EditMenus::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addCheck("iterate", k_Iterate, iterate);
-    return menu.show();
 }
 
 // --- Drawing

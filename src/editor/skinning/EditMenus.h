@@ -31,7 +31,7 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void mouseWheel(int steps, int modifiers) override;
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void timer() override;
     void draw(AM_Context& context) override;
@@ -52,7 +52,7 @@ private:
     void changed(); // tells the owner
     std::string getText() const override;
     bool showMenu(AM_Point point);
-    void addParameterItems();
+    void addParameterItems(ControlMenu& menu);
 
     Mode mode = Mode::Value;
     ControlRef<AM_ViewControl> target;

@@ -47,7 +47,7 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
-    bool buildContextMenu(AM_Point point, bool open) override;
+    void buildContextMenu(ControlMenu& menu) override;
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     // Drawing (WireIn_draw.cpp)
@@ -101,7 +101,7 @@ private:
     void proxyMoved(AM_View_WireIn& from, AM_View_WireIn* to);
 
     // What the user does
-    void addSourceMenuItems();
+    void addSourceMenuItems(ControlMenu& menu);
     void dropOn(AM_View_WireIn* target);
     void finishNewWire(AM_Point point);
     void createWireSources();

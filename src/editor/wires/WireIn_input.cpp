@@ -26,7 +26,7 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
         return false;
     if (modifiers & platform::ModifierSecondary) {
         ControlMenu menu(*this, point);
-        addSourceMenuItems();
+        addSourceMenuItems(menu);
         const auto addChoices = [&](const ValueNames& names, int chosen, int firstIndex) {
             menu.addSeparator();
             for (int i = 0; i < names.getCount(); ++i)
@@ -35,7 +35,7 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
         addChoices(k_WireWeightNames, desk->style.weight, k_WeightCommand);
         addChoices(k_WireTransparencyNames, desk->style.transparency, k_TransparencyCommand);
         menu.addSeparator();
-        collectPortParameters(0);
+        collectPortParameters(menu);
         return menu.show();
     }
     desk->wireDragInProgress = pressed = true;
@@ -125,19 +125,18 @@ void AM_View_WireIn::mouseDoubleClick(AM_Point, int) {
 
 // --- Menus
 
-void AM_View_WireIn::addSourceMenuItems() {
+void AM_View_WireIn::addSourceMenuItems(ControlMenu& menu) {
     static constexpr float k_MaxSources = 21; // more of them need a menu of their own
     desk->lastSourceMenuWire = this;
     const AM_ParamInfo& parameter = *getParamInfo(Port_Source);
     const int minimum = static_cast<int>(parameter.minValue);
     const auto add = [&](const std::string& name, int choice) {
-        getViewMan()->addMenuItem(0, k_SourceCommand | (choice - minimum) << 16, name, {},
-                                  choice == value ? AM_MenuItem_Checked : AM_MenuItem_Checkable);
+        menu.addCheck(name, choice - minimum, choice == value, 0, k_SourceCommand);
     };
     if (sourceMenu) {
         for (const AM_ValueMenuEntry& entry : sourceMenu->entries)
             if (entry.name == "-")
-                getViewMan()->addMenuItem(0, 0, "-", {}, AM_MenuItem_Separator);
+                menu.addSeparator();
             else
                 add(entry.name, entry.name == "default" ? static_cast<int>(parameter.defaultValue) : entry.value);
     } else if (parameter.maxValue - parameter.minValue < k_MaxSources)
@@ -145,13 +144,11 @@ void AM_View_WireIn::addSourceMenuItems() {
             add(sourceNames[static_cast<float>(step)], step);
 }
 
-bool AM_View_WireIn::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_WireIn::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     if (source)
         menu.add("Create WireSource clones", k_CreateSourcesCommand);
-    return menu.show();
 }
 
 bool AM_View_WireIn::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

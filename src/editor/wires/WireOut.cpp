@@ -108,9 +108,8 @@ void AM_View_WireOut::updateWirePath(AM_Point end) {
 // --- The menu of edit mode
 
 /// Offers the sources that have no plug yet. They are known once an input has shown its menu.
-bool AM_View_WireOut::buildContextMenu(AM_Point point, bool open) {
-    ControlMenu menu(*this, point, open);
-    AM_ViewControl::buildContextMenu(point, false);
+void AM_View_WireOut::buildContextMenu(ControlMenu& menu) {
+    AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     if (const AM_View_WireIn* const wire = desk->lastSourceMenuWire.get())
         for (const std::string& source : wire->getSourceNames()) {
@@ -120,7 +119,6 @@ bool AM_View_WireOut::buildContextMenu(AM_Point point, bool open) {
             else
                 menu.add(source, k_Rename);
         }
-    return menu.show();
 }
 
 bool AM_View_WireOut::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {

@@ -1,4 +1,4 @@
-#include "editor/core/Menu.h"
+#include "editor/core/ControlMenu.h"
 
 #include "editor/core/Overlay.h"
 #include "editor/core/RootView.h"
@@ -17,9 +17,9 @@ struct MenuControl final : AM_ViewControl {
     using AM_ViewControl::AM_ViewControl;
 
     bool mouseDown(AM_Point point, int) override {
-        getViewMan()->beginMenu(this, point, 7);
-        fill(*getViewMan());
-        return getViewMan()->showPopupMenu() || keepsPress;
+        ControlMenu menu(*this, point, 7);
+        fill(menu);
+        return menu.show() || keepsPress;
     }
     void mouseUp(AM_Point) override { log += "up "; }
     bool handleMenuCommand(AM_Point, int code, int chosen, const AM_MenuItem* item) override {
@@ -29,7 +29,7 @@ struct MenuControl final : AM_ViewControl {
         return true;
     }
 
-    std::function<void(AM_ViewMan&)> fill;
+    std::function<void(ControlMenu&)> fill;
     std::string log;
     bool keepsPress = false;
 };
@@ -44,15 +44,15 @@ struct Editor : EditorFixture {
 
     /// Entries one behind the other: "-" is a separator, "+Name" a sub-menu that takes the following ones up to ".".
     void setItems(std::vector<std::string> names) {
-        control->fill = [names](AM_ViewMan& viewMan) {
+        control->fill = [names](ControlMenu& menu) {
             std::vector<int> menus = {0};
             for (const std::string& name : names)
                 if (name[0] == '+')
-                    menus.push_back(viewMan.addSubMenu(menus.back(), name.substr(1)));
+                    menus.push_back(menu.addSubMenu(name.substr(1), menus.back()));
                 else if (name == ".")
                     menus.pop_back();
                 else
-                    viewMan.addMenuItem(menus.back(), 0, name);
+                    menu.add(name, 0, menus.back());
         };
     }
     void openMenu() {
@@ -164,9 +164,9 @@ BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
     click(AM_Point{130, editor.height - 13});
     BOOST_TEST(take() == "7:200:200");
 
-    control->fill = [](AM_ViewMan& viewMan) { // opens where the checked one is
+    control->fill = [](ControlMenu& menu) { // opens where the checked one is
         for (int i = 1; i <= 200; i++)
-            viewMan.addMenuItem(0, 0, std::to_string(i), {}, i == 150 ? AM_MenuItem_Checked : 0u);
+            menu.addCheck(std::to_string(i), 0, i == 150);
     };
     openMenu();
     click(AM_Point{130, editor.height / 2});
@@ -175,8 +175,8 @@ BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
 
 BOOST_FIXTURE_TEST_CASE(choice_is_a_gesture, Editor) {
     const float before = get("VCF0:Cut");
-    control->fill = [this](AM_ViewMan& viewMan) {
-        viewMan.addMenuItem(0, 99, "set", {}, 0, const_cast<AM_ParamInfo*>(&parameter("VCF0:Cut")));
+    control->fill = [this](ControlMenu& menu) {
+        menu.add("set", 0, 0, 99, const_cast<AM_ParamInfo*>(&parameter("VCF0:Cut")));
     };
     takeHostLog();
     openMenu();
@@ -204,7 +204,6 @@ BOOST_FIXTURE_TEST_CASE(closing_with_an_open_menu, Editor) {
 }
 
 BOOST_FIXTURE_TEST_CASE(commands, Editor) {
-    control->fill = [](AM_ViewMan& viewMan) { viewMan.addCommandMenuItems(0, 5); };
     viewMan().handleCommand(fourCharacters("_dir"), "/tmp");
     viewMan().handleCommand(fourCharacters("_web"));
     viewMan().handleCommand(fourCharacters("_web"), "https://example.org");

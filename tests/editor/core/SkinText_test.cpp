@@ -1,3 +1,4 @@
+#include "editor/core/ControlMenu.h"
 #include "editor/core/Overlay.h"
 #include "editor/core/RootView.h"
 #include "editor/graphics/Colour.h"
@@ -196,13 +197,11 @@ BOOST_AUTO_TEST_CASE(ThemesChangeWhateverTheUserIsDoing) {
         {"the wheel turns", [&] { editor.wheel("A", 1); }},
         {"a menu is open",
          [&] {
-             AM_ViewMan& viewMan = editor.viewMan();
-             viewMan.beginMenu(&editor.find("A"), {20, 20});
-             viewMan.addMenuItem(0, 1, "Entry");
-             viewMan.showPopupMenu();
+             ControlMenu menu(editor.find("A"), {20, 20});
+             menu.add("Entry", 1);
+             menu.show();
          }},
-        {"a text is entered",
-         [&] { editor.viewMan().startTextInput(&editor.find("A"), 31, "text", 1, false); }},
+        {"a text is entered", [&] { editor.viewMan().startTextInput(&editor.find("A"), 31, "text", 1, false); }},
         {"something is dragged out",
          [&] {
              editor.press(editor.on("A"));
