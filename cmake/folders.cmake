@@ -11,9 +11,9 @@ set(headersOf_editor_graphics /usr/include/agg2 /usr/include/freetype2)
 # go without: they find an include that is missing.
 set(standardHeaders <algorithm> <array> <atomic> <cmath> <cstring> <functional> <map> <memory> <mutex> <optional> <span>
   <string> <string_view> <vector>)
-set(editorHeaders editor/core/ViewControl.h editor/core/ViewMan.h bridge/ViewInterface.h editor/graphics/Context.h
-  editor/graphics/Graphic.h)
-list(TRANSFORM editorHeaders PREPEND ${CMAKE_SOURCE_DIR}/src/)
+# In angles their paths stay relative, or the compiler cache would hand out those of another clone.
+set(editorHeaders <editor/core/ViewControl.h> <editor/core/ViewMan.h> <bridge/ViewInterface.h>
+  <editor/graphics/Context.h> <editor/graphics/Graphic.h>)
 function(precompile_headers target folder)
   if(QUILLANE_SANITIZE)
     return()
