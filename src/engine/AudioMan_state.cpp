@@ -52,8 +52,11 @@ bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads, 
     {
         const std::lock_guard guard(instanceLock);
         isPreset = readState(text, size, whileHostLoads, scope);
-        if (isPreset) // anything else leaves the sound as it was
+        // Anything else leaves the sound as it was, and a module's preset the notes.
+        if (isPreset && scope.module == 0)
             prepareCleanStart();
+        else if (isPreset)
+            cutSmoother.change(pendingOutputFrames);
     }
     // The host may answer with calls that wait for its audio thread.
     paraMan->releaseHostCalls();
@@ -75,7 +78,7 @@ bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads, con
         debugLog("ALERT: setStateInfo interrupts setStateInfo");
     const bool isPreset =
         parameterInterface->readSetting(text, size, whileHostLoads ? k_Setting_HostProject : k_Setting_Preset, scope);
-    if (isPreset)
+    if (isPreset && scope.module == 0)
         std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
     return isPreset;
 }

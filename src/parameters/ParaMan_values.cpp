@@ -378,19 +378,10 @@ std::vector<char> AM_ParaMan::getParameterList() {
     std::vector<char> list;
     list.reserve(16384);
     appendRecord(list, k_ListHeader, &context->patchVersion, 4);
-    int module = -1;
-    bool active = true;
     for (int i = 0; i < getNumParams() && i <= k_ListLastParameter; i++) {
         const AM_ParamInfo& info = infos[i];
         if (info.kind() == AM_Param_Meter ||
             info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_Instance))
-            continue;
-        if (info.moduleIndex != module) {
-            module = info.moduleIndex;
-            if (AM_AudioObject* object = getOwnerOf(info))
-                active = object->isActive();
-        }
-        if (!active)
             continue;
         if (info.kind() == AM_Param_Complex) {
             appendRecord(list, i, owner->getParameterText(i), info.capacity());

@@ -481,7 +481,7 @@ void PresetReader::markAll(bool on) {
 // --- Modules and parameters
 
 void PresetReader::selectModule() {
-    if (!hasModules && mode != k_Setting_Module) {
+    if (!hasModules && selectedModule <= 0) {
         // Only now it is a preset: whatever else a text holds must not lose the author.
         manager.setCoreText(k_MidiA, "");
         manager.setCoreText(k_MidiP, "");

@@ -144,7 +144,7 @@ BOOST_AUTO_TEST_CASE(come_back_from_a_list) {
     const float expected[] = {1, 0, 1, 0, 0};
     for (int i = 0; i < 5; ++i)
         BOOST_TEST(engine.get("Mod", names[i]) == expected[i], names[i]);
-    BOOST_TEST(engine.get("Off", "Knob") == 0);
+    BOOST_TEST(engine.get("Off", "Knob") == 1); // a module that is off changes as well
     BOOST_TEST(module->cells[5].data() == std::string("first"));
     BOOST_TEST(engine.context.patchVersion == 0x10203);
 
