@@ -63,12 +63,10 @@ void AM_SDelay::prepare() {
     const int sampleRate = std::max(static_cast<int>(owner->getProcessContext()->sampleRate), 44100);
     buffer.assign(2 * lineSeconds * sampleRate, 0.0f);
     State& state = *static_cast<State*>(getInstanceState(0));
+    state = {};
     state.lines = buffer.data();
     state.length = lineSeconds * sampleRate / 4 * 4;
-    state.write = 0;
-    state.heads[0] = state.heads[1] = {};
-    state.ramps = {};
-    state.left = state.right = {};
+    state.gain = 1;
 }
 
 void AM_SDelay::read(const float* line, const State& state, int distance, float* out, int frames) {

@@ -91,8 +91,6 @@ Echo findEcho(const std::vector<float>& channel, int from) {
 }
 
 constexpr int second = 44100;
-// A new delay's gain rises to 1 in that time.
-constexpr int warmUp = 12 * second;
 // When the chorus is measured for the second time
 constexpr int later = 17640;
 
@@ -127,17 +125,11 @@ const struct {
 BOOST_AUTO_TEST_SUITE(Echoes)
 
 BOOST_AUTO_TEST_CASE(come_when_and_as_loud_as_set) {
-    Effects warm;
-    warm.run({}, warmUp);
     for (const auto& c : cases) {
-        Effects fresh; // its chorus starts its sweep in the middle
-        Effects& effects = std::string(c.module) == "Chrs" ? fresh : warm;
-        for (int i = 0; i < effects.getNumParameters(); i++)
-            effects.setParameterValue(i, effects.getParameterInfo(i, false)->defaultValue, false);
+        Effects effects;
         for (const auto& [parameter, value] : c.context)
             effects.set(c.module, parameter, value);
         effects.set(c.module, c.parameter, c.value);
-        effects.root.prepareAll(); // empties the lines
         const Sound sound = effects.run({c.click}, c.click + 2 * second);
         keepSound(sound);
         const Echo echo = findEcho(sound[c.channel], c.click);
@@ -159,7 +151,6 @@ BOOST_AUTO_TEST_CASE(repeat_with_feedback) {
         BOOST_TEST(sound[0][352] == feedback);
     }
     Effects effects;
-    effects.run({}, warmUp);
     effects.set("Dly1", "Mix", 100);
     effects.set("Dly1", "FeeB", 50);
     const Sound sound = effects.run({0}, 2 * second);
@@ -186,7 +177,6 @@ BOOST_AUTO_TEST_CASE(of_the_delay_stay_near_full_scale) {
     for (float crossfeed : {0.0f, 100.0f})
         for (bool isHum : {false, true}) {
             Effects effects;
-            effects.run({}, warmUp);
             effects.set("Dly1", "Mix", 100);
             effects.set("Dly1", "FeeB", 100);
             effects.set("Dly1", "CrsB", crossfeed);
@@ -229,7 +219,6 @@ BOOST_AUTO_TEST_CASE(never_click) {
         for (const auto& [name, module, act] : cases) {
             Effects effects;
             effects.chunksPerCall = chunks;
-            effects.run({}, warmUp);
             effects.set("Chrs", "Dpth", 0);
             effects.set(module, "Mix", 100);
             if (std::string(name).ends_with("on"))

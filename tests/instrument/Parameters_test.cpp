@@ -219,8 +219,6 @@ BOOST_AUTO_TEST_CASE(meters_move) {
     player.render(0.45);
     BOOST_TEST(player.get("LFO1", "VMet") == 1, boost::test_tools::tolerance(0.01f));
     BOOST_TEST(player.get("LFOG", "VMet") == 1, boost::test_tools::tolerance(0.01f));
-    BOOST_TEST(player.get("Dly1", "LED") == 10); // the gain of a new engine's delay rises from 0
-    player.render(4);
     BOOST_TEST(player.get("Dly1", "LED") > 0);
     BOOST_TEST(player.get("Dly1", "LED") < 9);
     player.set("Dly1:FeeB=100 Dly1:CrsB=100");

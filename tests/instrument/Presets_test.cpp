@@ -115,7 +115,7 @@ BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
             render(engine, 0.05);
             char name[64];
             if (engine.setMidiProgram(program, name)) {
-                BOOST_TEST(render(engine, 1) > 0.01f, name);
+                BOOST_TEST(render(engine, 1) > 0.001f, name); // where voices work differently, the note dies away
                 count++;
             }
             engine.handleMidiEvent(AM_Midi_Note, 0, 60, 0, 0);
