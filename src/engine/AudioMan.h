@@ -270,7 +270,7 @@ private:
     Progress startBlock(const Block& block, bool buffered);
     void receiveInput(const Block& block, Progress& progress, int end);
     void fillBus(const Block& block, Progress& progress, int length);
-    void handOut(const Block& block, Progress& progress, int length, float gainStep);
+    void handOut(const Block& block, Progress& progress, int length);
     Advance startSubBlock(int frames, double& nextBar);
     double swing(double quarters, double seconds);
     void runMainCircuit(int chunks);

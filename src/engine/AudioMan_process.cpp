@@ -178,8 +178,6 @@ AM_AudioMan::Block AM_AudioMan::connectStereo() const {
 void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
     Progress progress = startBlock(block, buffered);
     const int toRender = roundUpToChunks(context->numFrames - progress.handedOut);
-    const float gain = mainCircuit->getOutputPercent() * (block.mono ? 0.005f : 0.01f);
-    const float gainStep = toRender ? (gain - outputGain) / toRender : 0;
     double nextBar = context->barStart + context->barLength;
     if (context->songPosition > nextBar)
         nextBar = context->songPosition + 16;
@@ -194,10 +192,8 @@ void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
         runMainCircuit(length / k_FramesPerChunk);
         context->songPosition += advance.quarters;
         context->swungPosition += advance.swung;
-        handOut(block, progress, length, gainStep);
+        handOut(block, progress, length);
     }
-    if (toRender)
-        outputGain = gain;
     receiveInput(block, progress, context->numFrames);
     carryOverMidiEvents(toRender);
 }
@@ -251,7 +247,8 @@ void AM_AudioMan::fillBus(const Block& block, Progress& progress, int length) {
 }
 
 /// Gives the host what it still has room for; the rest waits for the next block.
-void AM_AudioMan::handOut(const Block& block, Progress& progress, int length, float gainStep) {
+void AM_AudioMan::handOut(const Block& block, Progress& progress, int length) {
+    const float gain = mainCircuit->getOutputPercent() * (block.mono ? 0.005f : 0.01f);
     const int fresh = std::min(length, context->numFrames - progress.handedOut);
     receiveInput(block, progress, std::max(progress.received, progress.handedOut + fresh));
     if (block.mono) {
@@ -264,14 +261,14 @@ void AM_AudioMan::handOut(const Block& block, Progress& progress, int length, fl
         if (block.outputRows[i] < 0)
             continue;
         float scaled[k_FramesPerSubBlock];
-        scale(scaled, context->getBusRow(block.outputRows[i]), length, outputGain, gainStep);
+        scale(scaled, context->getBusRow(block.outputRows[i]), length, outputGain, (gain - outputGain) / length);
         if (block.outputs[i])
             std::copy_n(scaled, fresh, block.outputs[i] + progress.handedOut);
         std::copy(scaled + fresh, scaled + length, latencyBuffers.output[i]);
     }
     progress.handedOut += fresh;
     pendingOutputFrames += length - fresh;
-    outputGain += gainStep * length;
+    outputGain = gain;
 }
 
 void AM_AudioMan::runMainCircuit(int chunks) {
