@@ -85,6 +85,7 @@ struct alignas(16) AM_ProcessContext {
     float barLength;    // quarter notes
     double barStart;    // quarter notes
     int32_t newBar;     // 1 when a bar starts within the current sub-block
+    int32_t barNumber;  // of that bar, from 0
     int64_t chunkClock; // chunks rendered since the engine was built
     int32_t chunksLeft; // chunks of this host block behind the current sub-block
 

@@ -271,7 +271,8 @@ private:
     void receiveInput(const Block& block, Progress& progress, int end);
     void fillBus(const Block& block, Progress& progress, int length);
     void handOut(const Block& block, Progress& progress, int length);
-    Advance startSubBlock(int frames, double& nextBar);
+    Advance startSubBlock(int frames);
+    void findNewBar(double quarters, double quartersPerFrame);
     double swing(double quarters, double seconds);
     void runMainCircuit(int chunks);
     void passThroughChannels(int channels);
@@ -322,6 +323,7 @@ private:
     bool latencyBufferInUse = false;
     std::atomic<bool> latencyBufferForced{false}; // which preferences and editor don't know yet
     float outputGain = 0;
+    double barsFoundUntil = 0; // quarter notes
     CutSmoother cutSmoother;
     std::atomic<int> renderMode{-1};
     std::atomic<bool> controllerSourcesInvalid{false};

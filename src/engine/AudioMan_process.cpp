@@ -178,13 +178,12 @@ AM_AudioMan::Block AM_AudioMan::connectStereo() const {
 void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
     Progress progress = startBlock(block, buffered);
     const int toRender = roundUpToChunks(context->numFrames - progress.handedOut);
-    double nextBar = context->barStart + context->barLength;
-    if (context->songPosition > nextBar)
-        nextBar = context->songPosition + 16;
+    if (context->transportRunning) // the host's position is that of what has waited
+        context->songPosition += progress.handedOut * context->secondsPerFrame * context->tempo / 60;
 
     for (int rendered = 0; rendered < toRender;) {
         const int length = std::min(toRender - rendered, k_FramesPerSubBlock);
-        const Advance advance = startSubBlock(length, nextBar);
+        const Advance advance = startSubBlock(length);
         fillBus(block, progress, length);
         dispatchMidiEvents(rendered, rendered + length);
         rendered += length;
@@ -284,14 +283,12 @@ void AM_AudioMan::runMainCircuit(int chunks) {
 
 // Transport
 
-AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames, double& nextBar) {
+AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames) {
     if (context->tempo < 10)
         AM_STD::debugLog("bpm < 10.0 - %f", context->tempo);
     const double seconds = frames * context->secondsPerFrame;
     const double quarters = seconds * (context->tempo / 60);
-    context->newBar = context->songPosition + quarters >= nextBar;
-    if (context->newBar)
-        nextBar += context->barLength;
+    findNewBar(quarters, quarters / frames);
     if (context->swingAmount > 0)
         return {quarters, swing(quarters, seconds)};
     context->swungTempo = context->tempo;
@@ -299,6 +296,21 @@ AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames, double& nextBar) {
     context->offBeat = 1;
     context->swingPhase = context->swingShapedPhase = 0.5;
     return {quarters, quarters};
+}
+
+/// Each sub-block looks on where the last one ended: however inexact a host's positions are, no bar is missed or counts
+/// twice. After a jump, a bar that began less than half a frame ago counts.
+void AM_AudioMan::findNewBar(double quarters, double quartersPerFrame) {
+    constexpr double tolerance = 0.4; // frames; on half a frame lie bars of songs at 128 beats a minute
+    constexpr double smallestJump = 0.01; // quarter notes; some hosts round to 1920ths
+    const double start = context->songPosition - tolerance * quartersPerFrame;
+    if (!(std::fabs(start - barsFoundUntil) < smallestJump))
+        barsFoundUntil = start;
+    const double bars = std::ceil((barsFoundUntil - context->barStart) / context->barLength);
+    const double nextBar = context->barStart + bars * context->barLength;
+    barsFoundUntil = std::max(barsFoundUntil, start + quarters);
+    context->newBar = nextBar < barsFoundUntil;
+    context->barNumber = static_cast<int>(std::llround(nextBar / context->barLength));
 }
 
 /// The grid's steps come in pairs; the second one is late. Returns how far the swung position moves, in pairs.

@@ -172,7 +172,6 @@ void AM_Lfo::prepare() {
     for (int voice = 0; voice < voiceCount; voice++) {
         State& state = getVoiceState<State>(voice);
         state.phase = 0;
-        state.bars = 0;
         drawRandoms(state);
     }
 }
@@ -340,10 +339,8 @@ void AM_Lfo::write(State& state, const Parameters& p, int firstChunk, int numChu
     const int frames = numChunks * k_FramesPerChunk;
     state.chunks += numChunks;
 
-    if (!perVoice && p.restart > 0 && context.newBar && ++state.bars >= p.restart) {
-        state.bars = 0;
+    if (!perVoice && p.restart > 0 && context.newBar && context.barNumber % p.restart == 0)
         state.phase = 0;
-    }
     const double cycles = getCycles(p, frames, last, context);
     const bool jump = state.restartPending;
     if (jump) {

@@ -11,7 +11,7 @@ class AM_Lfo final : public AM_AudioObject {
 public:
     struct Parameters {
         int32_t sync;    // a note value, or 10, 1 and 0.1 seconds from -1 down
-        int32_t restart; // per voice: sync, gate, single, random; else every that many bars
+        int32_t restart; // per voice: sync, gate, single, random; else at every n-th bar of the song
         int32_t waveform;
         float symmetry; // percent, with three outputs
         float phase;    // percent
@@ -52,7 +52,6 @@ private:
         double phase;        // cycles, 0 to 1
         float delayProgress; // 0 to 1
         int32_t chunks;      // since the note began
-        int32_t bars;
         float target;       // where the smoothing ramp ended
         float band, output; // of the smoothing filter
         float previousRandom, nextRandom;

@@ -46,6 +46,7 @@ BOOST_AUTO_TEST_CASE(rendering_allocates_nothing) {
         const int amount = engine.getParameterIndex("Inv", "Amnt");
         engine.render(1024);
         engine.module->events.reserve(10000);
+        engine.module->bars.reserve(10000);
         int count = 0;
         allocations = &count;
         std::vector<int>(1).clear(); // counted, or the rest proves nothing

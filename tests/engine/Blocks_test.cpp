@@ -1,3 +1,4 @@
+#include "circuit/HostTransport.h"
 #include "engine/TestEngine.h"
 
 #include <boost/test/unit_test.hpp>
@@ -176,20 +177,38 @@ BOOST_AUTO_TEST_CASE(the_bypass_delays_keep_the_latency) {
     BOOST_TEST(output[99] == 82);
 }
 
+/// In a loop of 4 bars, and in a song whose host rounds its positions.
+BOOST_AUTO_TEST_CASE(each_bar_begins_once) {
+    for (double sampleRate : {44100.0, 48000.0})
+        for (int frames : {48, 100, 512, 1024})
+            for (double tempo : {61.0, 120.0, 128.0, 133.3})
+                for (bool isRounded : {false, true}) {
+                    TestEngine engine(2, true);
+                    AM_ProcessContext& context = *engine.getProcessContext();
+                    context.sampleRate = sampleRate;
+                    context.secondsPerFrame = 1 / sampleRate;
+                    for (int64_t frame = 0; engine.module->bars.size() < 12; frame += frames) {
+                        const double quarter = frame / sampleRate * tempo / 60;
+                        AM_HostTransport transport{tempo};
+                        transport.quarter = isRounded ? std::round(quarter * 1920) / 1920 : std::fmod(quarter, 16);
+                        transport.barStart = std::floor(transport.quarter / 4) * 4;
+                        updateTransport(context, transport);
+                        engine.render(frames);
+                        BOOST_REQUIRE(quarter < 48);
+                    }
+                    for (int i = 0; i < 12; i++)
+                        BOOST_TEST(engine.module->bars[i] % 4 == i % 4, sampleRate << ' ' << frames << ' ' << tempo);
+                }
+}
+
 BOOST_AUTO_TEST_CASE(the_transport_moves_with_the_rendered_frames) {
     TestEngine engine;
     AM_ProcessContext& context = *engine.getProcessContext();
     context.tempo = 60;
     context.sampleRate = 64 * 64; // 64 sub-blocks a second, which is a quarter note
     context.secondsPerFrame = 1 / context.sampleRate;
-    context.songPosition = 3.96875; // two sub-blocks before the bar
+    context.songPosition = 4;
     engine.render(64);
-    BOOST_TEST(context.newBar == 0);
-    engine.render(64);
-    BOOST_TEST(context.newBar == 1);
-    context.barStart = 4; // the host moves it on
-    engine.render(64);
-    BOOST_TEST(context.newBar == 0);
     BOOST_TEST(context.songPosition == 4.015625);
     BOOST_TEST(context.swingPhase == 0.5);
     BOOST_TEST(context.offBeat == 1);

@@ -6,7 +6,7 @@
 #include <array>
 #include <vector>
 
-/// Turns every channel upside down and remembers the MIDI events it gets.
+/// Turns every channel upside down and remembers the MIDI events it gets, and the bars.
 class Inverter : public AM_AudioObject {
 public:
     struct Event {
@@ -37,6 +37,8 @@ public:
         return index == 1 ? 5 : 0;
     }
     void process(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) override {
+        if (context.newBar)
+            bars.push_back(context.barNumber);
         for (int channel = 0; channel < numChannels; ++channel) {
             float* row = context.getBusRow(channel);
             for (int i = firstChunk * 16; i < (firstChunk + numChunks) * 16; ++i)
@@ -50,6 +52,7 @@ public:
     float amount = 1, meter = 0, same = 1;
     int32_t step = 0;
     std::vector<Event> events;
+    std::vector<int> bars;
 };
 
 /// An engine with that one module, and buffers for its blocks.
