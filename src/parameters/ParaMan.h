@@ -188,8 +188,8 @@ private:
 
     struct RampSlot {
         int parameter = -1;
-        float step = 0;
-        int remaining = -1; // -1 idle, 0 settled, above 0 queued
+        float step = 0;      // per sub-block
+        float remaining = 0; // sub-blocks
         float target = 0;
     };
 
@@ -220,7 +220,7 @@ private:
     void applyXYOffsets();
     void stopRamps();
     static void processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
-    void advanceRamps();
+    void advanceRamps(float subBlocks);
     void readModulePreset(int module, const char* text);
     void callHost(int type, int value);
     void dumpState(const std::string& state);

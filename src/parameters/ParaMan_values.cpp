@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr int k_RampLength = 50; // sub-blocks
+// In sub-blocks of 64 frames at 44,100 Hz, whatever the host's blocks and rate
+constexpr float k_RampLength = 50;
 constexpr float k_RampFactor = 0.02f;
 
 // Ids of the parameter list beside parameter indexes
@@ -161,13 +162,11 @@ bool AM_ParaMan::isRampQueued(int slot) const {
 /// The parameter takes the value at once.
 void AM_ParaMan::settleRamp(int index, float value) {
     const int slotIndex = rampSlotOf[index];
-    const bool queued = isRampQueued(slotIndex);
-    if (queued)
+    if (isRampQueued(slotIndex))
         AM_STD::debugLog("Param %d - %s already queued in slot %d", index, infos[index].name, slotIndex);
     // A queued slot leaves the queue with the next step, on the new value.
     RampSlot& slot = rampSlots[slotIndex];
-    slot.step = 0;
-    slot.remaining = queued ? 1 : 0;
+    slot.remaining = 0;
     storeCell(slot.target, value);
 }
 
@@ -213,19 +212,21 @@ AM_ProcessFunction AM_ParaMan::getProcessFunction() {
 }
 
 void AM_ParaMan::processRamps(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    static_cast<AM_ParaMan*>(entry.module)->advanceRamps();
+    const float subBlocks = static_cast<float>(numChunks * k_FramesPerChunk) / k_FramesPerSubBlock;
+    static_cast<AM_ParaMan*>(entry.module)->advanceRamps(subBlocks * k_SetUpSampleRate / context.sampleRateFloat);
 }
 
-void AM_ParaMan::advanceRamps() {
+void AM_ParaMan::advanceRamps(float subBlocks) {
     rampsRunning = true;
     rampedNow.clear();
     for (std::size_t i = 0; i < rampQueue.size();) {
         RampSlot& slot = rampSlots[rampQueue[i]];
         const int index = slot.parameter;
         rampedNow.push_back(index);
-        if (--slot.remaining > 0) {
+        slot.remaining -= subBlocks;
+        if (slot.remaining > 0) {
             const AM_ParamInfo& info = infos[index];
-            float value = values[index] + slot.step;
+            float value = values[index] + slot.step * subBlocks;
             if (info.has(AM_ParamFlag_Cyclic)) {
                 const float range = info.maxValue - info.minValue;
                 value = value < info.minValue ? value + range : value > info.maxValue ? value - range : value;
@@ -234,7 +235,6 @@ void AM_ParaMan::advanceRamps() {
             i++;
         } else {
             storeCell(values[index], slot.target);
-            slot.remaining = -1;
             rampQueue[i] = rampQueue.back();
             rampQueue.pop_back();
         }
@@ -272,8 +272,7 @@ void AM_ParaMan::applyXYOffsets() {
 /// What glides arrives at once: nobody else would finish it.
 void AM_ParaMan::stopRamps() {
     for (int index : rampQueue) {
-        RampSlot& slot = rampSlots[index];
-        slot.remaining = 0;
+        const RampSlot& slot = rampSlots[index];
         storeCell(values[slot.parameter], slot.target);
         writeCell(slot.parameter);
     }

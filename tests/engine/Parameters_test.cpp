@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -32,18 +33,29 @@ BOOST_FIXTURE_TEST_CASE(whole_numbers_are_rounded_and_ranges_kept, Fixture) {
     BOOST_TEST(engine.getParameterValue(same, false) == 1);
 }
 
-BOOST_FIXTURE_TEST_CASE(a_glide_reaches_its_end_after_50_sub_blocks_without_a_jump, Fixture) {
-    engine.render(64);
-    engine.setParameterValue(amount, 2, false);
-    BOOST_TEST(engine.getParameterValue(amount, false) == 2);
-    float last = engine.module->amount;
-    for (int i = 0; i < 50; ++i) {
-        BOOST_TEST(engine.module->amount < 2);
-        engine.render(64);
-        BOOST_TEST(engine.module->amount - last == 0.02f, boost::test_tools::tolerance(1e-3f));
-        last = engine.module->amount;
-    }
-    BOOST_TEST(engine.module->amount == 2);
+BOOST_AUTO_TEST_CASE(a_glide_takes_73_ms_without_a_jump) {
+    for (double sampleRate : {22050.0, 44100.0, 96000.0})
+        for (int frames : {16, 48, 64, 1024}) {
+            Fixture fixture;
+            TestEngine& engine = fixture.engine;
+            engine.getProcessContext()->sampleRateFloat = static_cast<float>(sampleRate);
+            std::vector<float> input(frames, -1.f), left(frames), right(frames);
+            float* const inputs[] = {input.data(), input.data()};
+            float* const outputs[] = {left.data(), right.data()};
+            engine.render(frames, inputs, outputs);
+            engine.setParameterValue(fixture.amount, 2, false);
+            BOOST_TEST(engine.getParameterValue(fixture.amount, false) == 2);
+
+            int length = 0;
+            float last = 1, largestStep = 0;
+            while (last < 2 && length < sampleRate) {
+                engine.render(frames, inputs, outputs);
+                for (int i = 0; i < frames && last < 2; i++, length++)
+                    largestStep = std::max(largestStep, std::fabs(std::exchange(last, left[i]) - left[i]));
+            }
+            BOOST_TEST(std::fabs(length / sampleRate - 0.0726) < 100 / sampleRate, sampleRate << ' ' << frames);
+            BOOST_TEST(largestStep < 0.041f);
+        }
 }
 
 BOOST_FIXTURE_TEST_CASE(values_have_names, Fixture) {
