@@ -93,7 +93,7 @@ void Vst2Host::setTransport(const Transport& transport) {
     time.tempo = transport.tempo;
     time.timeSignatureNumerator = transport.numerator;
     time.timeSignatureDenominator = transport.denominator;
-    time.flags = musicalTime;
+    time.flags = playing | musicalTime;
 }
 
 void Vst2Host::start() {

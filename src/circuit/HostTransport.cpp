@@ -19,15 +19,15 @@ void updateTransport(AM_ProcessContext& context, AM_HostTransport transport) {
 
     context.tempo = transport.tempo;
     context.barLength = static_cast<float>(transport.numerator) * 4.0f / static_cast<float>(transport.denominator);
-    setCurrentQuarter(context, transport.quarter, transport.barStart);
+    setCurrentQuarter(context, transport.quarter, transport.barStart, transport.isPlaying);
 }
 
-void setCurrentQuarter(AM_ProcessContext& context, double inQuarter, double barStart) {
+void setCurrentQuarter(AM_ProcessContext& context, double inQuarter, double barStart, bool isPlaying) {
     context.barStart = barStart;
     if (!(context.barLength > 0))
         context.barLength = 4;
-    const bool moved = inQuarter < context.lastQuarter || inQuarter > context.lastQuarter;
-    if (!moved) {
+    const bool hasMoved = inQuarter < context.lastQuarter || inQuarter > context.lastQuarter;
+    if (!isPlaying && !hasMoved) {
         context.transportRunning = 0;
         context.barStart = std::floor(context.songPosition / context.barLength) * context.barLength;
         return;

@@ -14,18 +14,23 @@ BOOST_AUTO_TEST_CASE(the_transport_finds_the_bar_of_a_moving_position) {
     AM_ProcessContext context{};
     context.barLength = 4;
     const struct {
-        double quarter, barStart, expectedBarStart;
+        double quarter, barStart;
+        bool isPlaying;
+        double expectedBarStart;
         int running;
     } table[] = {
-        {9.5, 8, 8, 1},         {9.75, 12, 8, 1}, // a host that is a bar ahead
-        {9.75, 12, 8, 0},                         // stands
-        {notANumber, 12, 8, 0},                   // no position
-        {-0.5, 0, -4, 1},                         // count-in
-        {-0.25, -4, -4, 1},
+        {9.5, 8, false, 8, 1},         {9.75, 12, false, 8, 1}, // a host that is a bar ahead
+        {9.75, 12, false, 8, 0},                                // stands
+        {9.75, 8, true, 8, 1},                                  // goes on from there
+        {notANumber, 12, false, 8, 0},                          // no position
+        {-0.5, 0, false, -4, 1},                                // count-in
+        {-0.25, -4, false, -4, 1},
     };
     for (const auto& row : table) {
-        setCurrentQuarter(context, row.quarter, row.barStart);
+        context.songPosition += 1;
+        setCurrentQuarter(context, row.quarter, row.barStart, row.isPlaying);
         BOOST_TEST_CONTEXT(row.quarter) {
+            BOOST_TEST((context.songPosition == row.quarter) == (row.running == 1));
             BOOST_TEST(context.barStart == row.expectedBarStart);
             BOOST_TEST(context.transportRunning == row.running);
         }
@@ -33,11 +38,11 @@ BOOST_AUTO_TEST_CASE(the_transport_finds_the_bar_of_a_moving_position) {
 
     // While the host stands, the engine's own position runs on and finds its own bars.
     context.songPosition = 13;
-    setCurrentQuarter(context, -0.25, 0);
+    setCurrentQuarter(context, -0.25, 0, false);
     BOOST_TEST(context.songPosition == 13);
     BOOST_TEST(context.barStart == 12);
 
-    setCurrentQuarter(context, 1, 1e12); // unreachable: gives up
+    setCurrentQuarter(context, 1, 1e12, false); // unreachable: gives up
     BOOST_TEST(context.barStart == 1e12 - 100001 * 4.0);
 }
 

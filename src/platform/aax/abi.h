@@ -151,6 +151,7 @@ public:
     virtual Result GetCurrentNativeSampleLocation(int64_t& location) const = 0;
     virtual Result GetBarBeatPosition(int32_t& bars, int32_t& beats, int64_t& displayTicks, int64_t location) const = 0;
     virtual Result GetCurrentMeter(int32_t& numerator, int32_t& denominator) const = 0;
+    virtual Result IsTransportPlaying(bool& playing) const = 0;
 };
 
 enum Field {

@@ -145,8 +145,11 @@ enum EffectFlag : int32_t {
 
 enum PinFlag : int32_t { pinActive = 1, pinStereo = 2 };
 
-/// The parts of VstTimeInfo that a plug-in asks for: position in quarters, tempo, bar start, time signature.
-constexpr int32_t musicalTime = 0x2E00;
+enum TimeFlag : int32_t {
+    playing = 0x2,
+    quartersValid = 0x200,
+    musicalTime = 0x2E00, // what a plug-in asks for: position in quarters, tempo, bar start, time signature
+};
 
 enum Category : int32_t { categoryEffect = 1, categorySynth = 2 };
 

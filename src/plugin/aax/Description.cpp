@@ -40,6 +40,7 @@ AM_HostTransport readTransport(const AAX_ITransport& node) {
     const auto inBar =
         static_cast<float>((beats - 1) * 4.0 / transport.denominator + static_cast<double>(displayTicks) / perQuarter);
     transport.barStart = transport.quarter - inBar;
+    node.IsTransportPlaying(transport.isPlaying);
     return transport;
 }
 

@@ -286,8 +286,9 @@ AM_HostTransport AM_VST_base::askTransport() {
     const VstTimeInfo* time = getTimeInfo(vst2::musicalTime);
     if (!time)
         return {};
-    return {time->tempo, time->timeSignatureNumerator, time->timeSignatureDenominator, time->ppqPosition,
-            time->barStartPosition};
+    constexpr int32_t playsAt = vst2::playing | vst2::quartersValid;
+    return {time->tempo,       time->timeSignatureNumerator, time->timeSignatureDenominator,
+            time->ppqPosition, time->barStartPosition,       (time->flags & playsAt) == playsAt};
 }
 
 int32_t AM_VST_base::processEvents(const VstEvents& events) {

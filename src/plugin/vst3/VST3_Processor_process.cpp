@@ -45,8 +45,13 @@ void silenceOtherChannels(const ProcessData& data, bool isRendered) {
 AM_HostTransport readTransport(const ProcessContext* context) {
     if (!context)
         return {};
-    return {context->tempo, context->numerator, context->denominator, context->projectTimeQuarters,
-            context->barPositionQuarters};
+    constexpr uint32_t playsAt = vst3::playing | vst3::quartersValid;
+    return {context->tempo,
+            context->numerator,
+            context->denominator,
+            context->projectTimeQuarters,
+            context->barPositionQuarters,
+            (context->state & playsAt) == playsAt};
 }
 
 bool isMidiController(uint32_t id) {

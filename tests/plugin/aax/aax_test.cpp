@@ -44,6 +44,7 @@ struct Transport : AAX_ITransport {
         denominator = 8;
         return ok;
     }
+    Result IsTransportPlaying(bool& playing) const override { return playing = true, ok; }
     double tempo = 90;
     int64_t ticks = 0;
 };
