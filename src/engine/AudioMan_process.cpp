@@ -248,6 +248,8 @@ void AM_AudioMan::fillBus(const Block& block, Progress& progress, int length) {
 /// Gives the host what it still has room for; the rest waits for the next block.
 void AM_AudioMan::handOut(const Block& block, Progress& progress, int length) {
     const float gain = mainCircuit->getOutputPercent() * (block.mono ? 0.005f : 0.01f);
+    if (outputGain < 0)
+        outputGain = gain;
     const int fresh = std::min(length, context->numFrames - progress.handedOut);
     receiveInput(block, progress, std::max(progress.received, progress.handedOut + fresh));
     if (block.mono) {

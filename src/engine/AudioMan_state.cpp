@@ -107,8 +107,7 @@ bool AM_AudioMan::prepareCleanStart() {
     latencyReportRequested = true;
     debugLog("AM_AudioMan::reset()");
     const std::lock_guard guard(instanceLock);
-    if (mainCircuit)
-        outputGain = mainCircuit->getOutputPercent() * 0.01f;
+    outputGain = -1;
     if (resetCount++ > 0 && preparedSampleRate == context->sampleRate)
         return false;
     preparedSampleRate = context->sampleRate;

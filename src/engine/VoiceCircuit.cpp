@@ -67,12 +67,17 @@ void AM_VoiceCircuitMin::reset(AM_ProcessContext& context) {
 void AM_VoiceCircuitMin::prepare() {
     const bool goesOn = owner->isResetting();
     for (int i = 0; i < numVoices; i++) {
-        voices[i].retriggerAsNew = true;
-        if (!goesOn || voices[i].playing == AM_VoiceRecord::Stolen) // the mixer has forgotten its fade
+        if (!goesOn)
+            voices[i] = {};
+        else if (voices[i].playing == AM_VoiceRecord::Stolen) // the mixer has forgotten its fade
             voices[i].playing = AM_VoiceRecord::Free;
+        voices[i].retriggerAsNew = true;
     }
-    if (!goesOn)
+    if (!goesOn) {
+        owner->getProcessContext()->currentVoice = 0;
+        noteHasSounded = false;
         restartNotes();
+    }
 }
 
 /// Forgets which keys are held. Voices that sound do so without one.

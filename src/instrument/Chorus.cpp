@@ -44,10 +44,9 @@ void AM_Chorus::prepare() {
     for (int instance = 0; instance < numInstances; instance++) {
         buffers[instance].assign(size, 0.0f);
         State& state = *static_cast<State*>(getInstanceState(instance));
+        state = {};
         state.lines = buffers[instance].data();
         state.length = size / 2 - 4; // the first position stands once more behind the last one
-        state.write = 0;
-        state.ramps = {};
     }
 }
 

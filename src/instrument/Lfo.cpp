@@ -171,7 +171,7 @@ void AM_Lfo::prepare() {
     prepareSmoothing(owner->getProcessContext()->secondsPerFrame);
     for (int voice = 0; voice < voiceCount; voice++) {
         State& state = getVoiceState<State>(voice);
-        state.phase = 0;
+        state = {};
         drawRandoms(state);
     }
 }

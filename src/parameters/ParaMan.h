@@ -92,6 +92,7 @@ public:
     void parameterChanged(int index, float& value, float sampleRate) override;
     void setParameterLock(const char* subject, const char* payload) override;
     AM_ProcessFunction getProcessFunction() override; // the glides
+    void prepare() override;
 
     // Table (ParaMan_table.cpp)
     int buildParamsInfo(AM_ProcessContext& context);

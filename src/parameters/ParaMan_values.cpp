@@ -269,6 +269,12 @@ void AM_ParaMan::applyXYOffsets() {
     }
 }
 
+/// A song begins with its automation's first values, and doesn't glide there from wherever the last one ended.
+void AM_ParaMan::prepare() {
+    stopRamps();
+    rampsRunning = false;
+}
+
 /// What glides arrives at once: nobody else would finish it.
 void AM_ParaMan::stopRamps() {
     for (int index : rampQueue) {
