@@ -67,9 +67,9 @@ void compare(const std::set<std::string>& lines, const std::set<std::string>& ex
 
 /// Types whose settings don't all stand in rows yet, or whose menus have commands instead of actions.
 constexpr std::string_view k_Unfinished[] = {
-    "Pane",        "RoundedPane",  "CollPane",       "Label",         "LayerSelector",   "InfoDisplay",  "Display",
-    "KeyboardV2",  "DataGraph",    "MultiDataGraph", "MultiKnob",     "Rec_Knob",        "SnapshotDial", "MultiOrder",
-    "PresetSaver", "PresetTagger", "MidiAssignMenu", "MidiLearnPane", "PreferencesMenu", "Rack",         "Grid",
+    "Pane",        "RoundedPane",  "CollPane",                  
+    "KeyboardV2", "LayerSelector", "SnapshotDial", "MultiOrder",
+    "PresetSaver", "MidiAssignMenu", "MidiLearnPane", "PreferencesMenu", "Rack",         "Grid",
     "EditMenus",   "ColourView",   "GraphicControl", "CompositeView"};
 
 bool isFinished(const AM_ControlTypeInfo& type) {

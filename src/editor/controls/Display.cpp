@@ -248,42 +248,18 @@ void AM_View_Display::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_Display::copyPropertiesTo(AM_ViewControl& clone) {
-    AM_FontControl::copyPropertiesTo(clone);
-    if (auto* const other = dynamic_cast<AM_View_Display*>(&clone))
-        other->iterate = iterate;
-}
-
-void AM_View_Display::writeProperties(std::string& skin) {
-    AM_FontControl::writeProperties(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (clientPane)
-        writer.write("clientpane", clientPane->getName(), 1);
-    if (iterate)
-        writer.write("iterate", "yes", 1);
-    if (invisibleDefault)
-        writer.write("invisibleDefault", "yes", 1);
-}
-
 void AM_View_Display::getProperties(PropertyRows& rows) {
     AM_FontControl::getProperties(rows);
     rows.insert(rows.end(), {{"Value Menu upside down", &menuUpsideDown, false},
                              {"Sort Menu alphabetically", &sortMenu, false},
-                             {"normedMouseTravel", &normedMouseTravel, 0, 100, 0, 1}});
+                             {"normedMouseTravel", &normedMouseTravel, 0, 100, 0, 1},
+                             {"clientpane", &clientPane, getViewMan(), {.id = 1}},
+                             {"iterate", &iterate, false, {"no", "yes", true}, {.id = 1}},
+                             {"invisibleDefault", &invisibleDefault, false, {"no", "yes", true}, {.id = 1}}});
 }
 
 void AM_View_Display::setProperty(std::string_view name, int id, std::string_view text) {
     AM_FontControl::setProperty(name, id, text);
-    if (name == "iterate") {
-        iterate = true;
-    } else if (name == "invisibleDefault") {
-        invisibleDefault = true;
-    } else if (name == "clientpane") {
-        clientPane = getViewMan()->findControl(text);
-        if (!clientPane)
-            AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(),
-                             std::string(text).c_str());
-        else if (getParamInfo(0))
-            switchClientPane(static_cast<int>(currentValue - minValue + 0.5f));
-    }
+    if (name == "clientpane" && clientPane && getParamInfo(0))
+        switchClientPane(static_cast<int>(currentValue - minValue + 0.5f));
 }

@@ -29,8 +29,6 @@ public:
     void drawDisplayPass(AM_Context& context, const AM_Rect& area) override;
     AM_Rect getDisplayBounds() const override { return beamRect; }
 
-    void copyPropertiesTo(AM_ViewControl& clone) override;
-    void writeProperties(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
     void setProperty(std::string_view name, int id, std::string_view text) override;
 

@@ -98,6 +98,8 @@ void AM_FontControl::getFontProperties(PropertyRows& rows) {
 void AM_FontControl::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
     getFontProperties(rows);
+    rows.push_back({"font", [this] { return font ? std::string(font->name) : std::string(); },
+                    [this](std::string_view name) { setFont(name.empty() ? nullptr : fonts->find(name)); }});
 }
 
 void AM_FontControl::setProperty(std::string_view name, int id, std::string_view value) {
@@ -105,6 +107,8 @@ void AM_FontControl::setProperty(std::string_view name, int id, std::string_view
         setFont(value.empty() ? fonts->getFirst() : fonts->find(value));
         if (!font)
             AM_STD::debugLog("%s - Font unavailable: %s", getName(), std::string(value).c_str());
+        redraw();
+        return;
     }
     for (const auto& [alias, meant] : aliases)
         if (name == alias)
@@ -113,10 +117,8 @@ void AM_FontControl::setProperty(std::string_view name, int id, std::string_view
 }
 
 void AM_FontControl::writeProperties(std::string& skin) {
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (font)
-        writer.write("font", font->name);
     AM_ViewControl::writeProperties(skin);
+    PropertyWriter writer(skin, PropertyWriter::control, getName());
 
     // What equals its default was left out; but a new control begins with the preferences, which can differ from it.
     PropertyRows rows;

@@ -336,27 +336,14 @@ bool AM_View_InfoDisplay::handleMenuCommand(AM_Point point, int code, int chosen
 
 // --- The skin
 
-void AM_View_InfoDisplay::writeProperties(std::string& skin) {
-    AM_FontControl::writeProperties(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    writer.write("infodisplaytype", AM_STD::formatText("%X", infoMask));
-    if (channelInfo)
-        writer.write("channel", "YES");
-}
-
 void AM_View_InfoDisplay::getProperties(PropertyRows& rows) {
     AM_FontControl::getProperties(rows);
-    rows.insert(rows.end(), {{"bigFontScale", &bigFontScale, 1, 5, 2.4f, 0.1f},
+    const auto setMask = [this](std::string_view text) { AM_STD::scanHex(std::string(text).c_str(), &infoMask); };
+    rows.insert(rows.end(), {{"infodisplaytype", [this] { return AM_STD::formatText("%X", infoMask); }, setMask},
+                             {"channel", &channelInfo, false, {"NO", "YES", true}},
+                             {"bigFontScale", &bigFontScale, 1, 5, 2.4f, 0.1f},
                              {"topOffset", &topOffset, -1, 1, 0.05f, 0.01f},
                              {"bottomOffset", &bottomOffset, -1, 1, 0.5f, 0.01f},
                              {"bigOffset", &bigOffset, -1, 1, -0.1f, 0.01f},
                              {"quiet", &quiet, false}});
-}
-
-void AM_View_InfoDisplay::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_FontControl::setProperty(name, id, text);
-    if (name == "infodisplaytype")
-        AM_STD::scanHex(std::string(text).c_str(), &infoMask);
-    else if (name == "channel")
-        channelInfo = true;
 }

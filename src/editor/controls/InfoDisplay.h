@@ -24,9 +24,7 @@ public:
 
     void draw(AM_Context& context) override;
 
-    void writeProperties(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;

@@ -248,38 +248,25 @@ void AM_View_Label::copyPropertiesTo(AM_ViewControl& clone) {
 
 void AM_View_Label::writeControl(std::string& skin) {
     AM_FontControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
     if (!getParamInfo(0))
-        writer.write("labeltext", text);
-    for (const auto& [name, isOn] : {std::pair{"parentLabel", parentLabel}, std::pair{"metaDisplay", metaDisplay},
-                                     std::pair{"hasShadow", hasShadow}, std::pair{"clickThrough", clickThrough},
-                                     std::pair{"fitTextToRect", fitTextToRect}})
-        if (isOn)
-            writer.write(name, "yes");
+        PropertyWriter(skin, PropertyWriter::control, getName()).write("labeltext", text);
 }
 
 void AM_View_Label::getProperties(PropertyRows& rows) {
     AM_FontControl::getProperties(rows);
-    rows.push_back({"clickThrough", &clickThrough, false});
+    constexpr SwitchWords words = {"no", "yes"};
+    rows.insert(rows.end(), {{"clickThrough", &clickThrough, false},
+                             {"clickThrough", &clickThrough, false, words},
+                             {"parentLabel", &parentLabel, false, words},
+                             {"metaDisplay", &metaDisplay, false, words},
+                             {"hasShadow", &hasShadow, false, words},
+                             {"fitTextToRect", &fitTextToRect, false, words}});
 }
 
 void AM_View_Label::setProperty(std::string_view name, int id, std::string_view value) {
     AM_FontControl::setProperty(name, id, value);
-    if (name == "labeltext") {
-        if (!textLocked)
-            text = cut(value, maximumText);
-    } else if (value == "yes") {
-        if (name == "fitTextToRect")
-            fitTextToRect = true;
-        else if (name == "parentLabel")
-            parentLabel = true;
-        else if (name == "hasShadow")
-            hasShadow = true;
-        else if (name == "clickThrough")
-            clickThrough = true;
-        else if (name == "metaDisplay") {
-            metaDisplay = true;
-            refreshMetaText();
-        }
-    }
+    if (name == "labeltext" && !textLocked)
+        text = cut(value, maximumText);
+    else if (name == "metaDisplay" && metaDisplay)
+        refreshMetaText();
 }

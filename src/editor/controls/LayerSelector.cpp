@@ -246,38 +246,21 @@ void AM_View_LayerSelector::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_LayerSelector::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    for (size_t i = 0; i < panes.size(); i++)
-        if (panes[i])
-            writer.write("clientpane", panes[i]->getName(), static_cast<int>(i));
-    if (skipSelected)
-        writer.write("skipselected", "yes", 1);
-    if (vertical)
-        writer.write("vertical", "yes", 1);
-    if (throughMidiLearn)
-        writer.write("throughMidiLearn", "yes");
-}
-
 void AM_View_LayerSelector::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
-    rows.push_back({"throughMidiLearn", &throughMidiLearn, false});
+    for (int i = 0; i < std::ssize(panes); ++i)
+        rows.push_back({"clientpane", &panes[i], getViewMan(), {.id = i, .isEntry = true}});
+    rows.insert(rows.end(), {{"skipselected", &skipSelected, false, {"no", "yes"}, {.id = 1}},
+                             {"vertical", &vertical, false, {"no", "yes"}, {.id = 1}},
+                             {"throughMidiLearn", &throughMidiLearn, false, {"no", "yes"}},
+                             {"throughMidiLearn", &throughMidiLearn, false}});
 }
 
 void AM_View_LayerSelector::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    if (name == "clientpane" && id >= 0 && id < static_cast<int>(panes.size())) {
-        if (AM_ViewControl* const pane = getViewMan()->findControl(text))
-            attachPane(pane, id);
-        else
-            AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(),
-                             std::string(text).c_str());
-    } else if (name == "skipselected") {
-        skipSelected = text == "yes";
-    } else if (name == "vertical") {
-        vertical = text == "yes";
-    } else if (name == "throughMidiLearn") {
-        throughMidiLearn = text == "yes" || text == "YES";
-    }
+    if (name != "clientpane" || id < 0 || id >= std::ssize(panes))
+        AM_ViewControl::setProperty(name, id, text);
+    else if (AM_ViewControl* const pane = getViewMan()->findControl(text))
+        attachPane(pane, id);
+    else
+        AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(), std::string(text));
 }

@@ -210,25 +210,12 @@ void AM_View_MultiKnob::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_MultiKnob::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (!touchSelect)
-        writer.write("touchSelect", false);
-    writer.write("TextAlignment", textAlignment);
-    writer.write("TextVAlignment", textVAlignment);
-    writer.write("TextSize", textSize);
-    writer.write("TextVOffset", textVOffset);
-}
-
-void AM_View_MultiKnob::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    if (name == "touchSelect")
-        touchSelect &= text != "NO";
-    else
-        readProperty({{"TextAlignment", &textAlignment, 0, 2, 1},
-                      {"TextVAlignment", &textVAlignment, 0, 2, 1},
-                      {"TextSize", &textSize, 0, 100, 9, 1},
-                      {"TextVOffset", &textVOffset, -20, 20, -2, 1}},
-                     name, text);
+void AM_View_MultiKnob::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    constexpr SkinLine always{.written = SkinLine::Always};
+    rows.insert(rows.end(), {{"touchSelect", &touchSelect, true, {.others = true}},
+                             {"TextAlignment", &textAlignment, 0, 2, 1, 1, nullptr, always},
+                             {"TextVAlignment", &textVAlignment, 0, 2, 1, 1, nullptr, always},
+                             {"TextSize", &textSize, 0, 100, 9, 1, always},
+                             {"TextVOffset", &textVOffset, -20, 20, -2, 1, always}});
 }

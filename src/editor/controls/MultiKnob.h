@@ -25,8 +25,7 @@ public:
 
     void draw(AM_Context& context) override;
 
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     /// One of three pairs: port 2n holds the value, port 2n + 1 the list.

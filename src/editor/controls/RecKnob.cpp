@@ -180,12 +180,7 @@ void AM_View_Rec_Knob::draw(AM_Context& context) {
                                              : normalise(value, minValue, maxValue));
 }
 
-void AM_View_Rec_Knob::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter(skin, PropertyWriter::control, getName()).write("recParamOffset", recParamOffset);
-}
-
-void AM_View_Rec_Knob::setProperty(std::string_view name, int id, std::string_view text) {
-    readProperty({{"recParamOffset", &recParamOffset, 0, 0, 0}}, name, text);
-    AM_ViewControl::setProperty(name, id, text);
+void AM_View_Rec_Knob::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.push_back({"recParamOffset", &recParamOffset, 0, 16, 0, 1, nullptr, {.written = SkinLine::Always}});
 }

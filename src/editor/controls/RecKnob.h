@@ -24,8 +24,7 @@ public:
 
     void draw(AM_Context& context) override;
 
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
     void writeRecordedValue(); // into the parameter of the present step
 

@@ -82,8 +82,12 @@ void AM_ViewControl::setSettings(const ControlSettings& settings) {
         if (rows[i].kind == AM_ControlPropertyDesc::Reference) {
             if (object != rows[i].getObject())
                 rows[i].setObject(object.get());
-        } else if (rows[i].getText() != text)
-            setProperty(rows[i].name, rows[i].line.id, text);
+        } else if (rows[i].getText() != text) {
+            if (rows[i].member)
+                setProperty(rows[i].name, rows[i].line.id, text);
+            else
+                rows[i].setText(text);
+        }
         if (rows[i].kind == AM_ControlPropertyDesc::Float)
             rows[i].setValue(number);
     }
