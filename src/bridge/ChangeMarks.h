@@ -16,9 +16,11 @@ public:
             parameters[index / 64].fetch_or(uint64_t(1) << index % 64, std::memory_order_release);
     }
     void markPreset() { preset.store(true, std::memory_order_release); }
+    void markState() { state.store(true, std::memory_order_release); } // the host has set another one
     void markProgramName() { programName.store(true, std::memory_order_release); }
 
     bool takePreset() { return preset.exchange(false, std::memory_order_acquire); }
+    bool takeState() { return state.exchange(false, std::memory_order_acquire); }
     bool takeProgramName() { return programName.exchange(false, std::memory_order_acquire); }
     /// Calls `deliver` with the index of each marked parameter.
     template <class Deliver> void takeParameters(Deliver&& deliver) {
@@ -31,5 +33,5 @@ public:
 
 private:
     std::vector<std::atomic<uint64_t>> parameters; // one bit each
-    std::atomic<bool> preset = false, programName = false;
+    std::atomic<bool> preset = false, state = false, programName = false;
 };

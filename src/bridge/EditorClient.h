@@ -26,6 +26,7 @@ public:
     virtual bool isUndoOpen() const = 0;
     virtual void addPresetUndo() = 0; // the whole sound and the preset's name, as the step "preset"
     virtual void validateUndo() = 0;  // closes the open step
+    virtual void flushUndoHistory() = 0;
 
     /// Answers 0 to leave the file alone, 1 to keep a copy of it, 2 to overwrite it.
     virtual void askOverwritePreset(std::string_view name, std::function<void(int)> answer) = 0;

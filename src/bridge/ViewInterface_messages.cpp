@@ -58,6 +58,8 @@ void AM_View_Interface::showOutsideChanges() {
     ChangeMarks* const marks = host.getChangeMarks();
     if (!marks)
         return;
+    if (marks->takeState())
+        viewMan->flushUndoHistory();
     if (marks->takePreset())
         presentPresetChanged();
     if (marks->takeProgramName())

@@ -86,6 +86,7 @@ public:
         undoOpen = false;
         ++undoSteps;
     }
+    void flushUndoHistory() override { undoSteps = 0; }
     void askOverwritePreset(std::string_view name, std::function<void(int)> answer) override {
         questions.emplace_back(name);
         reply = std::move(answer);

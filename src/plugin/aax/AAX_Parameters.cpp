@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <string_view>
 #include <utility>
 
 using namespace aax;
@@ -255,8 +256,12 @@ Result AM_AAX_Parameters::SetChunk(uint32_t id, const AAX_SPlugInChunk* chunk) {
         audioMan->getPluginDescription()->inSong = true;
         debugLog("IN SONG!");
     }
-    if (!audioMan->setStateInfo(reinterpret_cast<const char*>(chunk + 1), chunk->size, whileHostLoads))
+    ChangeMarks news(0);
+    const std::string_view state(reinterpret_cast<const char*>(chunk + 1), static_cast<size_t>(chunk->size));
+    if (!setHostState(*audioMan, news, state, whileHostLoads))
         return missingObject;
+    if (const std::lock_guard guard(guiLock); guiInterface && news.takeState())
+        guiInterface->getMarks().markState();
     receiveReport(k_HostCall_PresetName, 0); // also for an open editor
     hostChangeCount = 0;
     return ok;

@@ -473,7 +473,7 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
         setProgramName(name->c_str());
         updateDisplay();
     }
-    engine->setStateInfo(text, size, inSong);
+    setHostState(*engine, *changeMarks, {text, static_cast<size_t>(size)}, inSong);
     if (name) // reading the state has named the program after its preset file
         setProgramName(name->c_str());
 

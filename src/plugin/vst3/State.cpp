@@ -1,7 +1,8 @@
 #include "plugin/vst3/State.h"
 
-#include "engine/AudioMan.h"
 #include "foundation/Log.h"
+#include "plugin/ProductEngine.h"
+#include "plugin/vst3/SharedEngine.h"
 
 #include <algorithm>
 
@@ -60,7 +61,7 @@ std::optional<std::string> readState(vst3::IBStream& stream) {
     return text;
 }
 
-int32_t loadState(vst3::IBStream& stream, AM_AudioMan& engine, bool whileHostLoads) {
+int32_t loadState(vst3::IBStream& stream, SharedEngine& engine, bool whileHostLoads) {
     const std::optional<std::string> text = readState(stream);
     if (!text)
         return vst3::isFalse;
@@ -72,6 +73,5 @@ int32_t loadState(vst3::IBStream& stream, AM_AudioMan& engine, bool whileHostLoa
                  text->substr(nameHeader.size(), std::min(text->find('\n') - nameHeader.size(), longestName)));
     else
         debugLog("hasProgramName false");
-    const bool isPreset = engine.setStateInfo(text->data(), static_cast<int>(text->size()), whileHostLoads);
-    return isPreset ? vst3::ok : vst3::isFalse;
+    return setHostState(engine.getAudioMan(), engine.getMarks(), *text, whileHostLoads) ? vst3::ok : vst3::isFalse;
 }

@@ -247,7 +247,7 @@ int32_t AM_VST3_Processor::setState(IBStream* stream) {
     return answerHost([&] {
         AM_AudioMan& audioMan = engine->getAudioMan();
         const bool inSong = std::time(nullptr) <= createdTime; // the host is loading its project
-        const int32_t result = loadState(*stream, audioMan, inSong);
+        const int32_t result = loadState(*stream, *engine, inSong);
         if (result == ok) {
             if (inSong) {
                 debugLog("IN SONG!");
