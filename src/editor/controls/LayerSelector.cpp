@@ -123,9 +123,9 @@ void AM_View_LayerSelector::attachPane(AM_ViewControl* pane, int index) {
 void AM_View_LayerSelector::receiveMessage(AM_Object* sender, int message, int number, void* data) {
     if (message == AM_Message_LayerSwitched && sender && sender == getPrimaryPane())
         redraw();
-    else if (message == AM_Message_ViewInitialized && (!data || *static_cast<const int*>(data) == 0) &&
-             getPrimaryPane())
-        loadDefaultLayer(); // only for the first editor: the next ones find the layer in the parameter
+    else if (message == AM_Message_ViewInitialized &&
+             (!data || *static_cast<const int*>(data) == 0 || !getParamInfo(0)) && getPrimaryPane())
+        loadDefaultLayer(); // with a parameter only for the first editor: the next ones find the layer there
     AM_ViewControl::receiveMessage(sender, message, number, data);
 }
 

@@ -205,6 +205,7 @@ void AM_View_Grid::mouseUp(AM_Point point) {
 enum GridCommand { Grid_Remove = 10, Grid_Active = 11, Grid_SideChain = 50, Grid_Insert = 100 };
 
 bool AM_View_Grid::showModuleMenu(AM_Point point, Slot& slot) {
+    menuModule = slot.getName();
     ControlMenu menu(*this, point);
     const auto addInput = [&](const std::string& name, int index, bool isOn) {
         menu.addCheck(name, index, isOn, 0, ControlMenu::own, &slot);
@@ -267,7 +268,9 @@ bool AM_View_Grid::handleMenuCommand(AM_Point point, int code, int chosen, const
         return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
     // Another preset may have come while the menu was open.
     auto* const slot = static_cast<Slot*>(item->data);
-    if (kind == ControlMenu::own && slot && slot->hasModule())
+    const bool isAdding = ControlMenu::getIndex(*item) >= Grid_Insert;
+    if (kind == ControlMenu::own && slot && slot->hasModule() &&
+        slot->getName() == (isAdding ? item->text : menuModule))
         handleModuleCommand(ControlMenu::getIndex(*item), *slot);
     selectedCell = {};
     return true;

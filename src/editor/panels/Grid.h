@@ -107,6 +107,7 @@ private:
     int columns = AM_GridStructure::k_MaxColumns, rows = AM_GridStructure::k_MaxRows;
     std::string selectedModule;
     Cell selectedCell, targetCell; // of a drag
+    std::string menuModule;        // whose menu was opened last
     AM_Point pointer = {};
     AM_Point pointerOffset = {}; // from the press to the cell's centre
 };
