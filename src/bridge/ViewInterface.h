@@ -73,6 +73,8 @@ public:
     AM_ObjectNameRecord* findConnectionByPath(const char* name); // of what stands before the first '/'
 
     virtual AM_ParameterValue getParameterValue(int parameter);
+    /// The value as the parameter can hold it: a number in its range, a text cut, any other block whole.
+    static std::optional<AM_ParameterValue> fitValue(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
     /// As the editor shows it; of the present value without another one.
     virtual std::string getParameterText(int parameter, std::optional<float> value = {});
     /// A change that the user has made: it goes to engine, host and controls. Texts are cut to what the parameter
@@ -89,6 +91,7 @@ public:
     void setParameterRange(const char* module, const char* parameter, float minimum, float maximum, float defaultValue);
     void setProgramChangeParameter(int page);
     void clearMidiLearnTarget();
+    bool isLearningMidi() const; // the engine waits for a controller
 
     /// Takes the port off the parameter it is connected to, and connects it to another one when asked to. False when
     /// that has no place left.

@@ -98,8 +98,7 @@ std::string AM_View_Interface::getParameterText(int parameter, std::optional<flo
     return engine ? nameParameterValue(*engine, *info, shown) : AM_STD::formatText("%d", shown);
 }
 
-/// The value as the parameter can hold it: a text cut, any other block whole.
-static std::optional<AM_ParameterValue> fitValue(const AM_ParamInfo& info, const AM_ParameterValue& value) {
+std::optional<AM_ParameterValue> AM_View_Interface::fitValue(const AM_ParamInfo& info, const AM_ParameterValue& value) {
     const bool isComplex = info.kind() == AM_Param_Complex;
     const size_t capacity = isComplex ? info.capacity() : 0;
     const bool fits =
@@ -108,6 +107,11 @@ static std::optional<AM_ParameterValue> fitValue(const AM_ParamInfo& info, const
     if (!fits) {
         debugLog("AM_View_Interface::view_setParameter wrong value for %s", info.name);
         return {};
+    }
+    if (!isComplex) {
+        const float number = std::max(info.minValue, std::min(value.number(), info.maxValue));
+        return info.kind() == AM_Param_Integer || info.kind() == AM_Param_Reference ? std::floor(number + 0.5f)
+                                                                                    : number;
     }
     if (info.type != AM_Param_Text || value.bytes().size() < capacity)
         return value;
@@ -228,6 +232,11 @@ void AM_View_Interface::setParameterRange(const char* module, const char* parame
 
 void AM_View_Interface::setProgramChangeParameter(int page) {
     view_setParameter(pageParam, static_cast<float>(page));
+}
+
+bool AM_View_Interface::isLearningMidi() const {
+    AM_AudioMan* const engine = getAudioMan();
+    return !engine || engine->isLearningMidi(); // out of reach it says nothing
 }
 
 void AM_View_Interface::clearMidiLearnTarget() {

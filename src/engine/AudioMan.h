@@ -164,6 +164,7 @@ public:
     void removeMidiAssignment(int parameter) override;
     void setMidiLearnParameter(int parameter) override;
     void addMidiLearnParameter(int parameter) override;
+    bool isLearningMidi(); // a parameter waits for a controller
     void clearMidiAssignments() override;
     void saveMidiAssignments();
     void invalidateControllerSources() override { controllerSourcesInvalid = true; }

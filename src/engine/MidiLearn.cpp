@@ -258,6 +258,11 @@ void AM_AudioMan::addMidiLearnParameter(int parameter) {
         midiLearn.waiting[midiLearn.numWaiting++] = parameter;
 }
 
+bool AM_AudioMan::isLearningMidi() {
+    const std::lock_guard guard(instanceLock);
+    return midiLearn.numWaiting > 0;
+}
+
 void AM_AudioMan::removeMidiAssignment(int parameter) {
     exchangeMidiAssignments();
     if (AM_PreferencesAudio* preferences = getPreferences())

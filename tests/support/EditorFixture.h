@@ -146,6 +146,7 @@ public:
 
     AM_ViewMan& viewMan() { return *editor; }
     AM_View_Interface& interface() { return *view; }
+    ChangeMarks& getMarks() { return *marks; }
 
     /// Adds to the skin that is open.
     void addSkin(std::string_view skin) {

@@ -22,7 +22,6 @@ public:
         setup.ports = ports;
         setup.colours = colourSlots;
         setupControl(setup);
-        setWheelEdits(true);
     }
 
     inline static const AM_ControlTypeInfo typeInfo{"Probe", 20, 20, 0, createControlOf<ProbeControl>};

@@ -67,6 +67,12 @@ void AM_View_Button::connectParameterPort(int port, const AM_ParamInfo* paramete
     AM_ViewControl::connectParameterPort(port, parameter);
 }
 
+void AM_View_Button::sendParameterValue(int port, const AM_ParameterValue& newValue) {
+    if (const AM_ParamInfo* const parameter = getParamInfo(port); pushOnly && port == k_ValuePort && parameter)
+        getViewMan()->getGesture().leaveOut(*parameter);
+    AM_ViewControl::sendParameterValue(port, newValue);
+}
+
 void AM_View_Button::setParameterValue(int port, const AM_ParameterValue& newValue) {
     if (port != k_ValuePort)
         return;

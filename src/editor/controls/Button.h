@@ -13,6 +13,7 @@ public:
     const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void connectParameterPort(int port, const AM_ParamInfo* parameter) override;
+    void sendParameterValue(int port, const AM_ParameterValue& value) override;
     void setParameterValue(int port, const AM_ParameterValue& newValue) override;
 
     bool mouseDown(AM_Point point, int modifiers) override;

@@ -69,7 +69,6 @@ void AM_View_ControlLink::mouseDrag(AM_Point point) {
 }
 
 void AM_View_ControlLink::mouseUp(AM_Point point) {
-    mouseDrag(point);
     forLinked([&](AM_ViewControl& control, int i) {
         const bool isMirrored = i == 0 && mirrorFirst;
         if (pressAccepted[i])

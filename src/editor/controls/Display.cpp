@@ -44,7 +44,6 @@ const AM_ControlTypeInfo AM_View_Display::typeInfo = {"Display", 64, 12, 0x1100,
 AM_View_Display::AM_View_Display(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_FontControl(viewMan, bounds) {
     setNumberedName("Display");
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots});
-    setWheelEdits(true);
 }
 
 // --- Values

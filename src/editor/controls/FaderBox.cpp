@@ -76,28 +76,37 @@ AM_Rect AM_View_FaderBox::getCell(int fader) const {
     return {bounds.x + 1, bounds.y + 1.5f + index * pitch, width, pitch - 1};
 }
 
+int AM_View_FaderBox::findFader(AM_Point point) const {
+    for (int i = 0; i < faderCount; i++) {
+        const AM_Rect cell = getCell(i);
+        if (vertical ? point.x >= cell.x && point.x <= cell.x + cell.width
+                     : point.y >= cell.y && point.y <= cell.y + cell.height)
+            return i;
+    }
+    return -1;
+}
+
 // --- What the user does
 
 bool AM_View_FaderBox::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary)
         return false;
+    if (const int pressed = findFader(point); pressed >= 0)
+        takeHold(pressed + 1);
     mouseDrag(point);
     return true;
 }
 
 void AM_View_FaderBox::mouseDrag(AM_Point point) {
-    for (int i = 0; i < faderCount; i++) {
-        const AM_Rect cell = getCell(i);
-        if (vertical ? point.x < cell.x || point.x > cell.x + cell.width
-                     : point.y < cell.y || point.y > cell.y + cell.height)
-            continue;
-        const float part = vertical ? 1 - (point.y - cell.y) / cell.height : (point.x - cell.x) / cell.width;
-        const Fader& fader = faders[i];
-        const float target = fader.minimum + std::clamp(part, 0.f, 1.f) * (fader.maximum - fader.minimum);
-        if (target != fader.value)
-            setPortValue(i + 1, target);
+    const int index = findFader(point);
+    if (index < 0)
         return;
-    }
+    const AM_Rect cell = getCell(index);
+    const Fader& fader = faders[index];
+    const float part = vertical ? 1 - (point.y - cell.y) / cell.height : (point.x - cell.x) / cell.width;
+    const float target = fader.minimum + std::clamp(part, 0.f, 1.f) * (fader.maximum - fader.minimum);
+    if (target != fader.value)
+        setPortValue(index + 1, target);
 }
 
 void AM_View_FaderBox::buildContextMenu(ControlMenu& menu) {

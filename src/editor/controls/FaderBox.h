@@ -19,7 +19,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
-    void mouseUp(AM_Point point) override { mouseDrag(point); }
     void timer() override;
     void buildContextMenu(ControlMenu& menu) override;
 
@@ -31,6 +30,7 @@ private:
         float minimum = 0, maximum = 1, value = 0;
     };
     AM_Rect getCell(int fader) const;
+    int findFader(AM_Point point) const; // -1 for none
     void drawHandle(AM_Context& context, const AM_Rect& cell, float position) const;
 
     std::array<Fader, k_MaxFaders> faders;

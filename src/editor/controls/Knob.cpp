@@ -48,7 +48,6 @@ const AM_ControlTypeInfo AM_View_Knob::typeInfo = {"Knob", 28, 28, 0x1700, creat
 AM_View_Knob::AM_View_Knob(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Knob");
     setupControl({.ports = portTable, .graphics = graphicSlots});
-    setWheelEdits(true);
 }
 
 // --- Parameters
@@ -170,6 +169,7 @@ bool AM_View_Knob::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
 
+    takeHold(k_ValuePort);
     fineDrag = modifiers & platform::ModifierShift;
     const float radius = bounds.width / 2;
     if (radialExtent != 0 && getDistanceSquared(bounds, point) > std::trunc(radius * radius)) {
@@ -182,7 +182,6 @@ bool AM_View_Knob::mouseDown(AM_Point point, int modifiers) {
     }
     fineDrag |= customScale == k_FineStep;
     dragStartValue = value;
-    sendParameterValue(k_ValuePort, getValue(k_ValuePort)); // shows it; `value` can be rounded
     return true;
 }
 

@@ -130,7 +130,7 @@ bool AM_View_MetaRange::mouseDown(AM_Point point, int) {
         grab = toUpper < toLower ? Grab::Upper : Grab::Lower;
     } else if (marker && getMarkerRect(*marker).contains(point)) {
         grab = Grab::Target;
-        pressValue = targetValue;
+        pressValue = targetValue = getInterface().getParameterValue(target->ParamID).number();
     } else {
         return false;
     }

@@ -55,7 +55,6 @@ const AM_ControlTypeInfo AM_View_MetaXY::typeInfo = {"MetaXY", 28, 28, 0x1700, c
 AM_View_MetaXY::AM_View_MetaXY(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("MetaXY");
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
-    setWheelEdits(true);
 }
 
 // --- Parameters
@@ -148,9 +147,7 @@ void AM_View_MetaXY::mouseDrag(AM_Point point) {
     redraw();
 }
 
-void AM_View_MetaXY::mouseUp(AM_Point point) {
-    if (point != dragPoint) // a click changes nothing
-        mouseDrag(point);
+void AM_View_MetaXY::mouseUp(AM_Point) {
     dragging = false;
     redraw();
 }

@@ -38,7 +38,6 @@ const AM_ControlTypeInfo AM_View_MultiKnob::typeInfo = {"MultiKnob", 96, 96, 0, 
 AM_View_MultiKnob::AM_View_MultiKnob(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("MultiKnob");
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots});
-    setWheelEdits(true);
 }
 
 void AM_View_MultiKnob::connectParameterPort(int port, const AM_ParamInfo* parameter) {
@@ -112,8 +111,8 @@ bool AM_View_MultiKnob::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
     fineDrag = modifiers & platform::ModifierShift;
+    takeHold(section);
     dragStartValue = portData[section].value;
-    sendParameterValue(section, dragStartValue);
     return true;
 }
 

@@ -96,9 +96,8 @@ bool AM_View_RadiusDial::mouseDown(AM_Point point, int modifiers) {
     const AM_Rect place = ball ? getPlace(*ball, values[k_Angle], values[k_Radius]) : AM_Rect{};
     ballDrag = ball && place.contains(point);
     ballCentre = place.getCentre();
+    takeHold(ballDrag ? k_Radius : k_Angle);
     dragStartAngle = values[k_Angle];
-    const int port = ballDrag ? k_Radius : k_Angle;
-    sendParameterValue(port, values[port]);
     return true;
 }
 

@@ -14,7 +14,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
-    void mouseUp(AM_Point point) override { mouseDrag(point); }
     void mouseWheel(int, int) override {}
     void timer() override;
 

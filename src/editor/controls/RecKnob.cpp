@@ -100,8 +100,8 @@ bool AM_View_Rec_Knob::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
     fineDrag = modifiers & platform::ModifierShift;
+    takeHold(k_ValuePort);
     dragStartValue = value;
-    sendParameterValue(k_ValuePort, value);
     return true;
 }
 
@@ -115,8 +115,7 @@ void AM_View_Rec_Knob::mouseDrag(AM_Point point) {
     }
 }
 
-void AM_View_Rec_Knob::mouseUp(AM_Point point) {
-    mouseDrag(point);
+void AM_View_Rec_Knob::mouseUp(AM_Point) {
     recordState = k_Off;
     redraw();
 }

@@ -71,11 +71,15 @@ void AM_View_Scale4::setParameterValue(int port, const AM_ParameterValue& newVal
 }
 
 void AM_View_Scale4::sendParameterValue(int port, const AM_ParameterValue& newValue) {
-    const AM_ParamInfo* const parameter = getParamInfo(port);
-    if (!parameter)
-        return;
-    getViewMan()->setParameter(*parameter, newValue);
-    if (selectedPoint < 0)
+    if (const AM_ParamInfo* const parameter = getParamInfo(port))
+        getViewMan()->setParameter(*parameter, newValue);
+    showPoint();
+}
+
+/// The selected one, in the info line.
+void AM_View_Scale4::showPoint() {
+    const AM_ParamInfo* const parameter = getParamInfo(0);
+    if (!parameter || selectedPoint < 0)
         return;
     const auto [x, y] = getCurve().points[selectedPoint];
     const AM_ObjectNameRecord* const module = getInterface().getModule(parameter->moduleIndex);
@@ -114,7 +118,7 @@ bool AM_View_Scale4::mouseDown(AM_Point point, int) {
     if (selectedPoint < 0)
         return false;
     pointPos = getPosition(curve.points[selectedPoint]);
-    sendBlock();
+    showPoint();
     return true;
 }
 

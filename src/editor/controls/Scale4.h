@@ -32,7 +32,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
-    void mouseUp(AM_Point point) override { mouseDrag(point); }
     void mouseWheel(int, int) override {}
     void buildContextMenu(ControlMenu& menu) override;
 
@@ -47,6 +46,7 @@ private:
     ScaleCurve getCurve() const { return ScaleCurve::read(&curveBlock[forVelocity ? k_CurveSize : 0]); }
     AM_Vec2 getPosition(ScaleCurve::Point point) const;
     void sendBlock();
+    void showPoint();
 
     std::array<uint8_t, 2 * k_CurveSize> curveBlock; // keys, then velocities
     bool forVelocity = false;

@@ -30,7 +30,6 @@ const AM_ControlTypeInfo AM_View_Slider::typeInfo = {"Slider", 24, 103, 0x1700, 
 AM_View_Slider::AM_View_Slider(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Slider");
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots});
-    setWheelEdits(true);
 }
 
 // --- Values
@@ -180,6 +179,7 @@ bool AM_View_Slider::mouseDown(AM_Point point, int modifiers) {
         setPortValue(k_ValuePort, curveValue(k_ValuePort, ToControl, defaultValue));
         return false;
     }
+    takeHold(k_ValuePort);
     if (feedbackIsValue && getParamInfo(k_FeedbackPort))
         setPortValue(k_ValuePort, feedbackValue);
 
@@ -196,7 +196,6 @@ bool AM_View_Slider::mouseDown(AM_Point point, int modifiers) {
     pressPoint = point;
     if (straightValue || !handleGrabbed)
         mouseDrag(point);
-    sendParameterValue(k_ValuePort, value);
     return true;
 }
 

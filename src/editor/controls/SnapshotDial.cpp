@@ -46,7 +46,6 @@ AM_View_SnapshotDial::AM_View_SnapshotDial(AM_ViewMan* viewMan, const AM_Rect& b
     : AM_ViewControl(viewMan, bounds) {
     setNumberedName("SnapshotDial");
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
-    setWheelEdits(true);
 }
 
 // --- Values
@@ -140,7 +139,7 @@ bool AM_View_SnapshotDial::mouseDown(AM_Point point, int modifiers) {
         return menu.show();
     }
     lastDragY = point.y;
-    sendParameterValue(0, position);
+    takeHold(0);
     return true;
 }
 

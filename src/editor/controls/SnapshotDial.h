@@ -18,7 +18,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
-    void mouseUp(AM_Point point) override { mouseDrag(point); }
     void mouseWheel(int steps, int modifiers) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;

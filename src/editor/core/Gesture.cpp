@@ -7,6 +7,7 @@
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <utility>
 
 void Gesture::begin(const char* name, AM_ViewControl* newControl) {
     if (depth++ > 0)
@@ -14,16 +15,18 @@ void Gesture::begin(const char* name, AM_ViewControl* newControl) {
     stepName = name;
     control = newControl;
     hasStateUndo = false;
-    touched.clear();
-    hostEdits.clear();
 }
 
 void Gesture::end() {
     if (depth == 0 || --depth > 0)
         return;
-    for (const int parameter : hostEdits)
-        viewMan.getInterface()->beginEndEdit(parameter, false);
-    hostEdits.clear();
+    const std::vector<Change> ended = std::exchange(changes, {});
+    for (const Change& change : ended)
+        viewMan.getInterface()->beginEndEdit(change.parameter->ParamID, false);
+    for (const Change& change : ended)
+        if (change.hasUndo && change.after != change.before)
+            viewMan.addUndoObject(std::make_unique<AM_ViewControl_ParameterUndo>(
+                &viewMan, stepName.c_str(), *change.parameter, control.get(), change.before, change.after));
     if (viewMan.isUndoOpen())
         viewMan.validateUndo();
 }
@@ -33,33 +36,50 @@ void Gesture::endAll() {
     end();
 }
 
-void Gesture::touch(const AM_ParamInfo& parameter) {
-    if (depth == 0 || std::find(touched.begin(), touched.end(), parameter.ParamID) != touched.end())
-        return;
-    touched.push_back(parameter.ParamID);
-    if (parameter.has(AM_ParamFlag_Automatable)) {
-        viewMan.getInterface()->beginEndEdit(parameter.ParamID, true);
-        hostEdits.push_back(parameter.ParamID);
-    }
-    addUndo(parameter);
+bool Gesture::hasHostEdits() const {
+    return std::any_of(changes.begin(), changes.end(),
+                       [](const Change& change) { return change.parameter->has(AM_ParamFlag_Automatable); });
 }
 
-void Gesture::addUndo(const AM_ParamInfo& parameter) {
+void Gesture::change(const AM_ParamInfo& parameter, const AM_ParameterValue& value) {
+    getChange(parameter).after = value;
+}
+
+void Gesture::hold(const AM_ParamInfo& parameter, const AM_ParameterValue& present) {
+    if (Change& change = getChange(parameter); change.after == change.before) // somebody else may have moved it
+        change.before = change.after = present;
+}
+
+void Gesture::leaveOut(const AM_ParamInfo& parameter) {
+    if (isOpen())
+        getChange(parameter).hasUndo = false;
+}
+
+void Gesture::dropUndo() {
+    for (Change& change : changes)
+        change.hasUndo = false;
+}
+
+Gesture::Change& Gesture::getChange(const AM_ParamInfo& parameter) {
+    const auto known = std::find_if(changes.begin(), changes.end(),
+                                    [&](const Change& each) { return each.parameter->ParamID == parameter.ParamID; });
+    if (known != changes.end())
+        return *known;
+    viewMan.getInterface()->beginEndEdit(parameter.ParamID, true);
+    Change& change = changes.emplace_back(Change{&parameter, beginUndo(parameter), {}, {}});
+    if (change.hasUndo)
+        change.before = change.after = viewMan.getInterface()->getParameterValue(parameter.ParamID);
+    return change;
+}
+
+/// Whether the parameter gets an undo step of its own.
+bool Gesture::beginUndo(const AM_ParamInfo& parameter) {
     if (hasStateUndo)
-        return;
+        return false;
     if (parameter.has(AM_ParamFlag_PresetUndo)) {
         hasStateUndo = true;
         viewMan.addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(&viewMan, "preset", control.get()));
-    } else if (!parameter.has(AM_ParamFlag_NoUndo | AM_ParamFlag_NotSaved) && parameter.kind() != AM_Param_Meter)
-        viewMan.addUndoObject(
-            std::make_unique<AM_ViewControl_ParameterUndo>(&viewMan, stepName.c_str(), parameter, control.get()));
-}
-
-void Gesture::touchPorts(AM_ViewControl& pressed) {
-    // A step for the whole state leaves no others, so its parameter comes first.
-    for (const bool presetUndo : {true, false})
-        for (int port = 0; port < pressed.getNumPorts(); ++port)
-            if (const AM_ParamInfo* parameter = pressed.getParamInfo(port))
-                if (parameter->has(AM_ParamFlag_PresetUndo) == presetUndo)
-                    touch(*parameter);
+        return false;
+    }
+    return !parameter.has(AM_ParamFlag_NoUndo | AM_ParamFlag_NotSaved) && parameter.kind() != AM_Param_Meter;
 }

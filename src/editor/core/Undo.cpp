@@ -10,6 +10,7 @@
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <utility>
 
 AM_UndoObject::AM_UndoObject(const char* newName) : AM_GuiObject(nullptr) {
     setName(newName);
@@ -95,32 +96,17 @@ void AM_ViewControl_StateUndo::apply(const State& state) const {
     AM_View_Interface& interface = *viewMan->getInterface();
     interface.setStateInfo(state.text);
     interface.setPresetDisplayName(state.displayName, state.extension);
-    viewMan->announcePresetName();
+    interface.nativePresetChanged(state.displayName.c_str());
     viewMan->sendToObjects(0, AM_Message_PresetChanged, 0, nullptr);
-    viewMan->requestInterfaceUpdate();
-}
-
-static bool hasValue(const AM_ParamInfo& parameter) {
-    return parameter.kind() != AM_Param_Meter && parameter.kind() <= AM_Param_Reference;
 }
 
 AM_ViewControl_ParameterUndo::AM_ViewControl_ParameterUndo(AM_ViewMan* viewMan, const char* name,
-                                                           const AM_ParamInfo& parameter, AM_ViewControl* control)
-    : AM_UndoObject(name), viewMan(viewMan), parameter(parameter), control(control) {
-    if (viewMan && hasValue(parameter))
-        oldValue = viewMan->getInterface()->getParameterValue(parameter.ParamID);
-}
-
-bool AM_ViewControl_ParameterUndo::end() {
-    if (!viewMan || !hasValue(parameter))
-        return true;
-    newValue = viewMan->getInterface()->getParameterValue(parameter.ParamID);
-    return newValue != oldValue;
-}
+                                                           const AM_ParamInfo& parameter, AM_ViewControl* control,
+                                                           AM_ParameterValue oldValue, AM_ParameterValue newValue)
+    : AM_UndoObject(name), viewMan(viewMan), parameter(parameter), control(control), oldValue(std::move(oldValue)),
+      newValue(std::move(newValue)) {}
 
 void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
-    if (!viewMan || !hasValue(parameter))
-        return;
     viewMan->setParameter(parameter, value);
     AM_ViewControl* const changed = control.get();
     if (changed && !changed->isVisible() && changed->getParentControl())
@@ -219,5 +205,7 @@ void ColourUndo::apply(const State& state) const {
         return;
     changed->setValue(state.value);
     changed->setLocation(state.location);
-    changed->sendMessage(0, AM_Message_ColourChanged, 0, changed); // shapes show it, too
+    // Shapes show it, too, and a gradient shows its stops.
+    for (AM_Colour* shown = changed; shown; shown = static_cast<AM_Colour*>(shown->getParent()))
+        shown->sendMessage(0, AM_Message_ColourChanged, 0, shown);
 }

@@ -66,9 +66,9 @@ private:
 class AM_ViewControl_ParameterUndo final : public AM_UndoObject {
 public:
     AM_ViewControl_ParameterUndo(AM_ViewMan* viewMan, const char* name, const AM_ParamInfo& parameter,
-                                 AM_ViewControl* control);
+                                 AM_ViewControl* control, AM_ParameterValue oldValue, AM_ParameterValue newValue);
 
-    bool end() override;
+    bool end() override { return newValue != oldValue; }
     void undo() override { send(oldValue); }
     void redo() override { send(newValue); }
 

@@ -90,6 +90,8 @@ public:
     virtual void setPortValue(int port, const AM_ParameterValue& value);
     /// A value in the parameter's range, to the instrument and the info display.
     virtual void sendParameterValue(int port, const AM_ParameterValue& value);
+    /// A drag begins where the parameter stands now, which can be newer than what the control shows.
+    void takeHold(int port);
     /// The parameter has this value now, whoever changed it.
     void setParameterValue(int port, const AM_ParameterValue& value) override;
     void showParameterValue(int port, const AM_ParameterValue& value) override;
@@ -154,10 +156,7 @@ public:
     void handleMouseUp(AM_Point point);
     int getMouseButtons() const { return mouseButtons; } // the modifiers of the last press
     bool isPressed() const { return pressActive; }
-    void beginWheelChange();
-    void endWheelChange();
-    bool isWheelChangeActive() const { return wheelEdits; } // its wheel edits parameters
-    void keyControlStep();                                  // shows the value that keys would change
+    void keyControlStep(); // shows the value that keys would change
 
     // --- Menus
     virtual void buildContextMenu(ControlMenu& menu); // of edit mode
@@ -288,7 +287,6 @@ protected:
     void setNumberedName(const char* kind); // "Knob 12"
     void setContainer(bool on) { container = on; }
     void addLayerRows(PropertyRows& rows, std::span<std::string> names);
-    void setWheelEdits(bool on) { wheelEdits = on; }
     /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
     virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
     /// Shows the children in these layers as far as it shows itself, and hides the others.
@@ -348,7 +346,7 @@ private:
     std::vector<ControlRef<AM_Colour>> colours;
     std::vector<ControlRef<AM_Graphic>> graphics;
 
-    bool pressActive = false, wheelActive = false, wheelEdits = false;
+    bool pressActive = false;
     bool midiAssignMarked = false; // painted with the frame of the control that gets keys
     AM_Point pressPoint = {};
     AM_Rect savedBounds; // at the begin of a drag in edit mode

@@ -137,16 +137,6 @@ void AM_ViewControl::mouseWheel(int steps, int modifiers) {
         around->mouseWheel(steps, modifiers);
 }
 
-void AM_ViewControl::beginWheelChange() {
-    wheelActive = true;
-    if (wheelEdits && !pressActive)
-        viewMan->getGesture().touchPorts(*this);
-}
-
-void AM_ViewControl::endWheelChange() {
-    wheelActive = false;
-}
-
 // --- Keys
 
 static const AM_ParamInfo* getKeyParameter(const AM_ViewControl& control, AM_ViewMan& viewMan) {
@@ -251,7 +241,8 @@ bool AM_ViewControl::stepByKey(const AM_ParamInfo& parameter, int key, int modif
         AM_STD::debugLog("value is NULL");
         return true;
     }
-    const int size = modifiers | step->added;
+    const bool isSign = key == '+' || key == '-'; // many keyboards have them behind Shift
+    const int size = (isSign ? modifiers & ~Fine : modifiers) | step->added;
     const bool isFine = (size & Fine) && parameter.kind() == AM_Param_Continuous;
     const float distance = isFine ? 0.01f : size & Coarse ? 10.f : 1.f;
     setFromKeys(parameter, value->number() + static_cast<float>(step->direction) * distance);

@@ -184,6 +184,15 @@ void AM_ViewControl::sendParameterValue(int port, const AM_ParameterValue& value
     showParameterValue(port, value);
 }
 
+void AM_ViewControl::takeHold(int port) {
+    const AM_ParamInfo* const parameter = getParamInfo(port);
+    if (!parameter)
+        return;
+    const AM_ParameterValue present = viewMan->holdParameter(*parameter);
+    setParameterValue(port, present);
+    showParameterValue(port, present);
+}
+
 void AM_ViewControl::setParameterValue(int index, const AM_ParameterValue& value) {
     if (AM_ControlPort* const port = getPort(index)) {
         if (port->paramInfo && (port->paramInfo->kind() == AM_Param_Integer || isContinuous(*port->paramInfo)))

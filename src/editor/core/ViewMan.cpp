@@ -55,6 +55,7 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface, const EditorTypes& type
 AM_ViewMan::~AM_ViewMan() {
     drawingOff = true;
     endInput();
+    abandonMidiLearn();
     unregisterViewsPreferenceListeners();
     if (rootControl)
         rootControl->unregisterPreferences(true);
@@ -336,12 +337,28 @@ void AM_ViewMan::receiveMessage(AM_Object* sender, int message, int value, void*
 // --- Values
 
 void AM_ViewMan::setParameter(const AM_ParamInfo& parameter, const AM_ParameterValue& value) {
-    const bool tellsHost = !gesture.isOpen() && parameter.has(AM_ParamFlag_Automatable);
-    gesture.touch(parameter);
-    if (tellsHost)
+    const std::optional<AM_ParameterValue> fitting = AM_View_Interface::fitValue(parameter, value);
+    if (!fitting)
+        return;
+    if (gesture.isOpen())
+        gesture.change(parameter, *fitting);
+    sendParameter(parameter, *fitting);
+}
+
+AM_ParameterValue AM_ViewMan::holdParameter(const AM_ParamInfo& parameter) {
+    const AM_ParameterValue present = viewInterface.getParameterValue(parameter.ParamID);
+    if (gesture.isOpen())
+        gesture.hold(parameter, present);
+    sendParameter(parameter, present);
+    return present;
+}
+
+void AM_ViewMan::sendParameter(const AM_ParamInfo& parameter, const AM_ParameterValue& value) {
+    const bool isAlone = !gesture.isOpen();
+    if (isAlone)
         viewInterface.beginEndEdit(parameter.ParamID, true);
     viewInterface.view_setParameter(parameter.ParamID, value);
-    if (tellsHost)
+    if (isAlone)
         viewInterface.beginEndEdit(parameter.ParamID, false);
 }
 
@@ -373,6 +390,7 @@ void AM_ViewMan::handleTimer() {
     }
     viewInterface.pumpMessages();
     showMessageBoxes();
+    watchMidiLearn();
     if (complexUpdateIndex > 0) {
         // Reading takes the notification out of the engine.
         const int changed = viewInterface.getParameterValue(complexUpdateIndex).record<int32_t>().value_or(0);
@@ -385,7 +403,7 @@ void AM_ViewMan::handleTimer() {
         loadDefaultTheme(std::exchange(pendingThemeIndex, -1));
     if (std::exchange(modulatorUpdatePending, false))
         viewInterface.updateModuleUsage(std::exchange(modulatorUpdateFlag, false));
-    if (wheelControl && --wheelCountdown < 1)
+    if (wheelGestureOpen && --wheelCountdown < 1)
         endWheelGesture();
     overlays->tick();
     if (imageLoader->tick(graphics.get()))
@@ -456,6 +474,7 @@ void AM_ViewMan::showInfo(int index, int state, std::string_view owner, std::str
 }
 
 void AM_ViewMan::announcePresetName() {
+    abandonMidiLearn();
     std::string name = viewInterface.getPresetDisplayName(nullptr);
     const ControlList displays = getDisplayChain();
     for (const ControlRef<AM_ViewControl>& display : displays)

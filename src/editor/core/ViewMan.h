@@ -113,6 +113,8 @@ public:
     // --- Values: the one way in which controls change parameters
     /// Belongs to the open gesture. Without one the host hears begin, value and end, and there is no undo step.
     void setParameter(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
+    /// The user takes hold of it where it stands: sends and answers what it holds now.
+    AM_ParameterValue holdParameter(const AM_ParamInfo& parameter);
     Gesture& getGesture() { return gesture; }
 
     // --- The 25 ms tick
@@ -163,7 +165,7 @@ public:
     bool handleMouseDown(AM_Point point, int modifiers, uint32_t milliseconds);
     void handleMouseDrag(AM_Point point, bool isButtonHeld = true); // every move
     void handleMouseUp(AM_Point point);
-    void handleDoubleClick(AM_Point point, int modifiers);
+    bool handleDoubleClick(AM_Point point, int modifiers); // the same
     void handleMouseWheel(AM_Point point, int modifiers, float steps);
     bool handleKeyPress(const platform::KeyPress& press);  // false gives the key back to the host
     bool handleKeyEvent(int characterCode, int modifiers); // AM_Key
@@ -174,7 +176,7 @@ public:
     void handleClipboardText(std::string_view text);
     /// Drags data of the control out of the editor. This ends the press; the control hears mouseDragDropFinished.
     bool startDrag(AM_ViewControl* control, AM_DragDropType type, std::string_view data);
-    /// The control's wheel gesture ends when it isn't asked for again for half a second.
+    /// A gesture of the control's wheel: it ends when it isn't asked for again for half a second.
     void deferCall(AM_ViewControl* control);
     /// Ends whatever the user is in the middle of, as its normal end would.
     void endInput();
@@ -290,6 +292,7 @@ public:
     void setMidiLearnTarget(int parameter);
     bool isMidiLearnTarget(int parameter) const;
     void cancelMidiLearn();
+    void abandonMidiLearn(); // the same, if one is waited for
     void startMidiLearn(int parameter);
     void addMidiLearnTarget(int parameter);
     void unlearnMidi(int parameter);
@@ -306,9 +309,9 @@ public:
     void addColourUndo(AM_Colour& colour, const char* name);
     void undo();
     void redo();
-    void flushUndoHistory();
+    void flushUndoHistory() override;
     void updateUndoButtons();
-    bool isUndoOpen() const override { return currentUndo != nullptr; }
+    bool isUndoOpen() const override { return currentUndo || gesture.isOpen(); }
     const AM_UndoObject* getUndoHistory() const { return undoHistory.get(); } // the oldest step
 
     // --- Text entry, questions, message boxes
@@ -355,6 +358,7 @@ private:
 
     using ControlList = std::vector<ControlRef<AM_ViewControl>>;
 
+    void watchMidiLearn();
     void openDialog(std::unique_ptr<Dialog> dialog);
     void endTextInput();
     void walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool));
@@ -387,7 +391,10 @@ private:
     AM_Point toGui(AM_Point point) const;
     AM_ViewControl* getControlAt(AM_Point point) const;
     bool isExcluded(AM_Point point) const;
+    void sendParameter(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
     bool press(AM_Point point, int modifiers);
+    bool trackPress(bool isTaken);
+    void endPress();
     void release(AM_Point point);
     bool pressInEditMode(AM_Point point, int modifiers, bool& answer); // false: the control gets the press
     void paintSelection(AM_Point point);
@@ -434,6 +441,7 @@ private:
     std::unique_ptr<AM_TextInput> textInput; // open
     std::unique_ptr<OverlayStack> overlays;
     std::vector<int> midiLearnTargets; // at most 8
+    int midiLearnTicks = 0;            // left to wait for a controller
     std::string highlightName;
 
     // The tick
@@ -463,7 +471,8 @@ private:
     bool wheelGestureOpen = false;
     AM_Point lastPoint{}; // of the drag under way
     bool inputBusy = false;
-    bool mouseTracking = false;
+    bool mouseTracking = false; // up to the release
+    bool isPressTaken = false;  // the active control gets the moves and the release
     int lastModifiers = 0;
     struct {
         AM_Point point{};

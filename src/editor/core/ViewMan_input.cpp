@@ -3,6 +3,7 @@
 #include "bridge/ParameterValue.h"
 #include "bridge/ViewInterface.h"
 #include "editor/core/Desktop.h"
+#include "editor/core/MessageBox.h"
 #include "editor/core/Overlay.h"
 #include "editor/core/ViewControl.h"
 #include "editor/graphics/Context.h"
@@ -63,8 +64,7 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
     const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
     if (canBeDouble && lastClick.isValid && lastClick.point.x == point.x && lastClick.point.y == point.y &&
         milliseconds - lastClick.milliseconds <= k_DoubleClickTime) {
-        handleDoubleClick(point, modifiers);
-        return false;
+        return handleDoubleClick(point, modifiers);
     }
     lastClick = {point, milliseconds, canBeDouble};
     return press(guiPoint, modifiers);
@@ -78,7 +78,6 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
     const ScopedValue busy(inputBusy, true);
     AM_STD::debugLog("AM_ViewMan::handleMouseDown");
     lastModifiers = modifiers;
-    lastPoint = point;
     endWheelGesture();
     if (isExcluded(point))
         return false;
@@ -87,11 +86,9 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
                                     : "omg... handleMouseDown during timed setup");
         return false;
     }
-    if (mouseTracking) {
-        AM_STD::debugLog("dragging was interrupted. sending mouse up");
-        release(point);
-    }
-    mouseTracking = selectDragMode = false;
+    endPress();
+    lastPoint = point;
+    selectDragMode = false;
     navigationDirection = 0;
     setActiveControl(getControlAt(point));
     if (!activeControl)
@@ -108,20 +105,34 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
     if (inEditMode && !(modifiers & platform::ModifierSecondary) && pressInEditMode(point, modifiers, answer))
         return answer;
 
-    if (parameter) {
+    if (!(parameter && isMidiLearnTarget(parameter->ParamID)) && !control.hasType("MidiLearnPane"))
+        abandonMidiLearn();
+    if (parameter && parameter->kind() != AM_Param_Reference) { // whose menu offers the last one
         lastTouchedParameter = parameter;
         ++touchCount;
     }
     gesture.begin("Change Parameter", activeControl.get());
-    if (!inEditMode && !control.isInstrument())
-        gesture.touchPorts(control);
-    // The press may have deleted the control, or ended by a drag out of the editor.
-    const bool taken = activeControl->handleMouseDown(point, modifiers) && activeControl && gesture.isOpen();
-    if (taken)
-        mouseTracking = true;
-    else
+    dragControl = nullptr;
+    const bool isTaken = activeControl->handleMouseDown(point, modifiers);
+    // The press may have deleted the control, or gone on as a drag out of the editor.
+    return trackPress(isTaken && activeControl && !dragControl);
+}
+
+/// What a press has begun for the host ends at its release, also when the control doesn't ask for drags.
+bool AM_ViewMan::trackPress(bool isTaken) {
+    isPressTaken = isTaken;
+    mouseTracking = isTaken || gesture.hasHostEdits();
+    if (!mouseTracking)
         gesture.end();
     return mouseTracking;
+}
+
+/// The release got lost.
+void AM_ViewMan::endPress() {
+    if (!mouseTracking)
+        return;
+    AM_STD::debugLog("dragging was interrupted. sending mouse up");
+    release(lastPoint);
 }
 
 void AM_ViewMan::handleMouseDrag(AM_Point point, bool isButtonHeld) {
@@ -136,7 +147,7 @@ void AM_ViewMan::handleMouseDrag(AM_Point point, bool isButtonHeld) {
     lastPoint = guiPoint;
     if (selectDragMode)
         paintSelection(guiPoint);
-    else if (activeControl)
+    else if (activeControl && isPressTaken)
         activeControl->handleMouseDrag(guiPoint);
 }
 
@@ -149,38 +160,44 @@ void AM_ViewMan::handleMouseUp(AM_Point point) {
         AM_STD::debugLog("MouseUp Without Tracking\n");
         return;
     }
-    release(guiPoint);
+    if (guiPoint != lastPoint) // so that controls needn't look for a last move
+        handleMouseDrag(point);
+    if (mouseTracking)
+        release(guiPoint);
 }
 
 void AM_ViewMan::release(AM_Point point) {
     mouseTracking = false;
-    if (activeControl && !selectDragMode)
+    if (activeControl && isPressTaken && !selectDragMode)
         activeControl->handleMouseUp(point);
     gesture.end();
-    if (isUndoOpen())
+    if (!gesture.isOpen() && isUndoOpen()) // of edit mode
         validateUndo();
 }
 
-void AM_ViewMan::handleDoubleClick(AM_Point point, int modifiers) {
+bool AM_ViewMan::handleDoubleClick(AM_Point point, int modifiers) {
     if (inputBusy) {
         AM_STD::debugLog("not taking handleDoubleClick Event");
-        return;
+        return false;
     }
     const ScopedValue busy(inputBusy, true);
     AM_STD::debugLog("AM_ViewMan::handleDoubleClick");
     lastModifiers = modifiers;
     endWheelGesture();
+    endPress();
     const AM_Point guiPoint = toGui(point);
     AM_ViewControl* const control = isExcluded(guiPoint) || drawingOff ? nullptr : getControlAt(guiPoint);
     if (!control)
-        return;
+        return false;
     const bool asksForText = control->hasType("Label") || control->hasType("MetaRange"); // of its own
     if ((control->getControlFlags() & AM_Control_EditMode) && !asksForText) {
         startTextInput(control, 31, control->getName(), AM_EditMenuCmd_RenameControl, false);
-        return;
+        return false;
     }
-    const GestureScope step(gesture, "Change Parameter", control);
+    lastPoint = guiPoint;
+    gesture.begin("Change Parameter", control);
     control->mouseDoubleClick(guiPoint, modifiers);
+    return trackPress(false);
 }
 
 // --- The wheel
@@ -195,17 +212,14 @@ void AM_ViewMan::handleMouseWheel(AM_Point point, int modifiers, float steps) {
         return;
     if (wheelControl && !wheelControl->getBounds().contains(guiPoint))
         endWheelGesture();
-    const bool begins = !wheelControl;
-    const ControlRef<AM_ViewControl> control(begins ? getControlAt(guiPoint) : wheelControl.get());
+    const ControlRef<AM_ViewControl> control(wheelControl ? wheelControl.get() : getControlAt(guiPoint));
     if (!control)
         return;
-    // While the wheel turns, the gesture that deferCall has begun lasts on.
+    // While the wheel turns, the gesture that deferCall has begun lasts on. With a button held it is part of the press.
     const GestureScope step(gesture, "Wheel Parameter", control.get());
-    if (begins)
-        control->beginWheelChange();
     control->mouseWheel(static_cast<int>(steps), modifiers);
-    if (control && control->isWheelChangeActive())
-        deferCall(control.get());
+    if (!mouseTracking && (gesture.hasChanges() || currentUndo))
+        deferCall(wheelControl ? wheelControl.get() : control.get());
 }
 
 void AM_ViewMan::deferCall(AM_ViewControl* control) {
@@ -219,8 +233,6 @@ void AM_ViewMan::deferCall(AM_ViewControl* control) {
 }
 
 void AM_ViewMan::endWheelGesture() {
-    if (wheelControl)
-        wheelControl->endWheelChange();
     wheelControl = nullptr;
     if (std::exchange(wheelGestureOpen, false))
         gesture.end();
@@ -307,7 +319,7 @@ AM_ViewControl* AM_ViewMan::getActiveControl() const {
 void AM_ViewMan::setActiveControl(AM_ViewControl* control) {
     const ControlRef<AM_ViewControl> previous = activeControl;
     activeControl = nullptr;
-    if (isUndoOpen() && !gesture.isOpen())
+    if (currentUndo && !gesture.isOpen())
         validateUndo();
     if (rootControl)
         activeControl = control;
@@ -377,6 +389,16 @@ bool AM_ViewMan::handleKeyEvent(int characterCode, int modifiers) {
         return false;
     }
     endWheelGesture();
+    if (currentMessageBox && !currentMessageBox->isDone()) { // nothing behind it hears a key
+        const bool isAnswer = characterCode == AM_Key_Enter || characterCode == AM_Key_Escape;
+        if (isAnswer)
+            handleCommand(fourCharacters(characterCode == AM_Key_Enter ? "mmCC" : "mmAC"));
+        return isAnswer;
+    }
+    if (characterCode == AM_Key_Escape && !midiLearnTargets.empty()) {
+        abandonMidiLearn();
+        return true;
+    }
     if (modifiers & platform::ModifierAlt) {
         if (characterCode == 'r' || characterCode == 'R')
             redo();
@@ -441,7 +463,7 @@ bool AM_ViewMan::navigate(int characterCode) {
     AM_STD::debugLog("nearest is %s", found->getName());
     // Sent again so that the host shows it.
     if (const AM_ParamInfo* parameter = found->getNumPorts() > 0 ? found->getParamInfo(0) : nullptr)
-        setParameter(*parameter, viewInterface.getParameterValue(parameter->ParamID));
+        holdParameter(*parameter);
     setActiveControl(found);
     found->redraw();
     return true;

@@ -267,6 +267,8 @@ namespace {
 
 enum class MidiLearnRequest : int32_t { Remove = 0, Learn = 1, Add = 3, RemoveAll = 4 };
 constexpr size_t k_MaxLearnTargets = 8;
+constexpr int k_LearnTime = 30 * 40;    // ticks: half a minute
+constexpr int k_LearnInfoInterval = 40; // the info line forgets
 
 const AM_ParamInfo* findMidiLearnCommand(AM_View_Interface& viewInterface) {
     return viewInterface.findParameter("PCore", "MidiC");
@@ -304,6 +306,7 @@ void AM_ViewMan::startMidiLearn(int parameter) {
     if (!findMidiLearnCommand(viewInterface))
         return;
     midiLearnTargets = {parameter};
+    midiLearnTicks = k_LearnTime;
     send(viewInterface, parameter, MidiLearnRequest::Learn);
 }
 
@@ -313,6 +316,29 @@ void AM_ViewMan::addMidiLearnTarget(int parameter) {
     if (midiLearnTargets.size() < k_MaxLearnTargets)
         midiLearnTargets.push_back(parameter);
     send(viewInterface, parameter, MidiLearnRequest::Add);
+}
+
+void AM_ViewMan::abandonMidiLearn() {
+    if (midiLearnTargets.empty())
+        return;
+    cancelMidiLearn();
+    showInfo(0, 0, {}, {}, {});
+    sendMessage(0, AM_Message_MidiAssignChanged, 0, nullptr);
+}
+
+/// Says what is waited for until a controller has moved.
+void AM_ViewMan::watchMidiLearn() {
+    if (midiLearnTargets.empty())
+        return;
+    if (!viewInterface.isLearningMidi())
+        return clearMidiLearnTargets();
+    if (--midiLearnTicks < 0)
+        return abandonMidiLearn();
+    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(midiLearnTargets[0], false);
+    if (!parameter || midiLearnTicks % k_LearnInfoInterval != k_LearnInfoInterval - 1)
+        return;
+    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
+    showInfo(0, 1, module ? module->longName : "", parameter->name, "move a controller");
 }
 
 void AM_ViewMan::unlearnMidi(int parameter) {

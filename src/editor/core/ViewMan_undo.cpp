@@ -112,6 +112,7 @@ void AM_ViewMan::redo() {
 
 void AM_ViewMan::flushUndoHistory() {
     AM_STD::debugLog("flushing Undo History");
+    gesture.dropUndo();
     currentUndo.reset();
     undoHistory.reset();
     updateUndoButtons();

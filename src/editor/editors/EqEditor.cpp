@@ -101,8 +101,7 @@ void EqEditor::mouseDrag(AM_Point point) {
         drag(port, value - distance, 0, 100);
 }
 
-void EqEditor::mouseUp(AM_Point point) {
-    mouseDrag(point);
+void EqEditor::mouseUp(AM_Point) {
     selectedHandle = -1;
 }
 

@@ -154,13 +154,16 @@ bool AM_View_GenericStep::mouseDown(AM_Point point, int modifiers) {
         else if (pattern.isSelected(press.step)) {
             pattern.selectRange(press.step, press.step, false);
             dragMode = Drag::Deselect;
-        }
+        } else
+            pattern.selectRange(press.step, press.step, true);
         redraw();
         return true;
     }
     pattern.backUp();
     if (modifiers & (platform::ModifierControl | platform::ModifierAlt)) {
         dragMode = modifiers & platform::ModifierControl ? Drag::Line : Drag::Alter;
+        if (dragMode == Drag::Line)
+            mouseDrag(point);
         return true;
     }
     dragMode = Drag::Draw;
@@ -203,7 +206,6 @@ void AM_View_GenericStep::mouseDrag(AM_Point point) {
 }
 
 void AM_View_GenericStep::mouseUp(AM_Point point) {
-    mouseDrag(point);
     if (dragMode == Drag::Deselect)
         pattern.isSelectionActive =
             std::find(pattern.selected.begin(), pattern.selected.end(), true) != pattern.selected.end();

@@ -250,9 +250,8 @@ void AM_View_MultiStage::mouseUp(AM_Point) {
     selectedPoint = -1;
     const bool isClick = dragTarget == Drag::Curve && !hasMoved;
     dragTarget = Drag::None;
-    if (getEnvelope().isValid()) {
-        if (isClick)
-            setCurves(0, 0);
+    if (isClick && getEnvelope().isValid()) {
+        setCurves(0, 0);
         sendEnvelope();
     }
     selectedSegment = -1;

@@ -59,8 +59,7 @@ void AM_View_Multipoint::mouseDrag(AM_Point point) {
         dragPoints(point);
 }
 
-void AM_View_Multipoint::mouseUp(AM_Point point) {
-    mouseDrag(point);
+void AM_View_Multipoint::mouseUp(AM_Point) {
     if (waves.mode != WaveMode_Samples && rubberBand)
         selectInRubberBand();
     else if (clientView)
@@ -89,8 +88,7 @@ bool AM_View_Multipoint::pressPoints(AM_Point point, int modifiers) {
     if (!(modifiers & platform::ModifierShift))
         waves.selected = {};
     rubberBand = true;
-    dragRect.width = dragRect.height = 0;
-    redraw();
+    dragRubberBand(point);
     return true;
 }
 

@@ -75,7 +75,6 @@ void AM_View_Draggable::clickBehind() {
     if (!clickThrough || !behind)
         return;
     const GestureScope step(getViewMan()->getGesture(), "Change Parameter", behind.get());
-    getViewMan()->getGesture().touchPorts(*behind);
     behind->handleMouseDown(pressPoint, pressModifiers);
     if (behind)
         behind->handleMouseUp(pressPoint);
@@ -138,11 +137,17 @@ bool AM_View_Draggable::handleMenuCommand(AM_Point point, int code, int chosen, 
     const AM_ParamInfo* const commands = getParamInfo(Port_Commands);
     if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own || !commands)
         return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    AM_ViewMan* const viewMan = getViewMan();
-    viewMan->setParameter(*commands, static_cast<float>(ControlMenu::getIndex(*item) - k_FirstCommand));
-    functors.push([viewMan, commands] { viewMan->setParameter(*commands, 0.0f); },
-                  AM_STD::getTickCount() + k_CommandTime);
+    sendCommand(static_cast<float>(ControlMenu::getIndex(*item) - k_FirstCommand));
+    functors.push([this] { sendCommand(0); }, AM_STD::getTickCount() + k_CommandTime);
     return true;
+}
+
+/// It is taken back by itself, so undo has nothing to do with it.
+void AM_View_Draggable::sendCommand(float command) {
+    if (const AM_ParamInfo* const commands = getParamInfo(Port_Commands)) {
+        getViewMan()->getGesture().leaveOut(*commands);
+        getViewMan()->setParameter(*commands, command);
+    }
 }
 
 void AM_View_Draggable::timer() {

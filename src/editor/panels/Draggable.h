@@ -30,6 +30,7 @@ public:
 private:
     bool showCommands(AM_Point point, const AM_ParamInfo& commands);
     void clickBehind();
+    void sendCommand(float command);
 
     int dragDropType = 0; // AM_DragDropType
     bool clickThrough = false;

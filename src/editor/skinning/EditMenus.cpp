@@ -40,7 +40,6 @@ const AM_ControlTypeInfo AM_View_EditMenus::typeInfo = {"EditMenus", 64, 12, 0x1
 AM_View_EditMenus::AM_View_EditMenus(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("EditMenu");
     setupControl({.colours = colourSlots, .wantsTimer = true});
-    setWheelEdits(true);
 }
 
 // --- What it edits

@@ -19,7 +19,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
-    void mouseUp(AM_Point point) override { mouseDrag(point); }
     bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;

@@ -18,9 +18,9 @@ static const GestureRow k_Gestures[] = {
     {"MetaXY", "MetaY Value1", "VCF0:Cut", "PROPERTY control='C' name='controlSensitivityY' value='2'\n", 50,
      "drag 0 -10", 70, 1, 1},
     {"MetaXY", "MetaY Value1", "VCF0:Cut", "", 50, "wheel 2", 54, 1, 1},
-    {"MetaXY", "MetaX Value1", "VCF0:Cut", "", 50, "wheel 2", 50, 0, 1},
-    {"MetaXY", "MetaX Value1", "VCF0:Cut", "", 50, "double", 150, 1, 2},
-    {"MetaXY", "MetaX Value1", "VCF0:Cut", "", 50, "click", 50, 0, 1},
+    {"MetaXY", "MetaX Value1", "VCF0:Cut", "", 50, "wheel 2", 50, 0, 0},
+    {"MetaXY", "MetaX Value1", "VCF0:Cut", "", 50, "double", 150, 1, 1},
+    {"MetaXY", "MetaX Value1", "VCF0:Cut", "", 50, "click", 50, 0, 0},
     {"Keyboard", "InternalKey", "VCC:RNote", "", 0, "click", 66, 0, 0}, // playing is no change
 };
 

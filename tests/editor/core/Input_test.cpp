@@ -44,10 +44,9 @@ BOOST_AUTO_TEST_CASE(OneGestureIsOneUndoStepAndOneHostEdit) {
         }
     };
     const std::string edit = "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut";
-    const std::string touch = "begin VCF0:Cut; end VCF0:Cut";
 
     editor.click("A");
-    expect("a click that changes nothing", touch, 0);
+    expect("a click that changes nothing", "", 0);
     editor.drag("A", 0, -12);
     BOOST_TEST(editor.get("VCF0:Cut") == 62);
     expect("a drag", edit, 1);
@@ -61,14 +60,14 @@ BOOST_AUTO_TEST_CASE(OneGestureIsOneUndoStepAndOneHostEdit) {
     BOOST_TEST(editor.takeHostLog().starts_with(edit)); // the press elsewhere has ended it
     BOOST_TEST(editor.countUndoSteps() == 3);
     editor.doubleClick("A");
-    expect("a double click", touch + "; " + edit, 4);
+    expect("a double click", edit, 4);
 
     // The release got lost: the next press stands for it.
     editor.press(editor.on("A"));
     editor.move(editor.on("A", 0.5f, 0.25f));
     editor.press(editor.on("B"));
     editor.release();
-    expect("an interrupted drag", edit + "; begin VCF0:Res; end VCF0:Res", 5);
+    expect("an interrupted drag", edit, 5);
 
     const float before = editor.get("VCF0:Cut");
     editor.viewMan().undo();
@@ -86,20 +85,24 @@ BOOST_AUTO_TEST_CASE(ValuesWithoutAGestureReachTheHostWhole) {
 
 BOOST_AUTO_TEST_CASE(AControlCanVanishUnderThePointer) {
     Editor editor;
-    editor.a.onPress = [&] { editor.viewMan().clearSetup(); };
+    editor.a.onPress = [&] {
+        editor.a.setPortValue(0, 70.f);
+        editor.viewMan().clearSetup();
+    };
     editor.click({30, 30});
     editor.tick();
-    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; end VCF0:Cut");
+    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut");
     BOOST_TEST(!editor.viewMan().findControl("A"));
 }
 
 BOOST_AUTO_TEST_CASE(AGestureEndsWithoutItsControlAndItsRelease) {
     Editor editor;
     editor.press(editor.on("A"));
+    editor.move(editor.on("A", 0.5f, 0));
     editor.a.unlink();
     delete &editor.a;
     editor.click("B");
-    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; end VCF0:Cut; begin VCF0:Res; end VCF0:Res");
+    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut");
 }
 
 BOOST_AUTO_TEST_CASE(SecondaryClicksAreNoDoubleClicks) {
@@ -192,11 +195,12 @@ BOOST_AUTO_TEST_CASE(DropsReachTheControlUnderThem) {
 BOOST_AUTO_TEST_CASE(ADragOutOfTheEditorEndsThePress) {
     Editor editor;
     editor.press(editor.on("A"));
+    editor.move(editor.on("A", 0.5f, 0));
     editor.viewMan().startDrag(&editor.a, AM_DragDropType_Text, "out");
     BOOST_TEST(editor.desktop.dragData == "out");
     editor.move(editor.on("B"));
     editor.viewMan().handleDragFinished(50);
     editor.release();
-    BOOST_TEST(editor.a.take() == "down finished");
-    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; end VCF0:Cut");
+    BOOST_TEST(editor.a.take() == "down drag finished");
+    BOOST_TEST(editor.takeHostLog() == "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut");
 }

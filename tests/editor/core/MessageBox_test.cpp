@@ -41,6 +41,22 @@ BOOST_FIXTURE_TEST_CASE(one_after_the_other, Editor) {
     BOOST_TEST(!find("ModalMessageBlockerPane").isVisible());
 }
 
+BOOST_FIXTURE_TEST_CASE(keys_answer_it_and_reach_nothing_else, Editor) {
+    for (const int answer : {platform::KeyReturn, platform::KeyEscape}) {
+        {
+            const GestureScope gesture(viewMan().getGesture(), "Change Parameter");
+            viewMan().setParameter(parameter("VCF0:Cut"), 20.f);
+        }
+        queue("title");
+        tick(2);
+        BOOST_TEST(!key('U', platform::ModifierAlt, "u")); // not undone
+        BOOST_TEST(get("VCF0:Cut") == 20);
+        BOOST_TEST(key(answer));
+        tick();
+        BOOST_TEST(getTitle() == "");
+    }
+}
+
 BOOST_FIXTURE_TEST_CASE(catches_every_click, Editor) {
     const auto pressed = [this] { return viewMan().getActiveControl(); };
     click("B");

@@ -90,6 +90,17 @@ BOOST_FIXTURE_TEST_CASE(texts_and_states, Editor) {
     BOOST_TEST(interface().getPresetDisplayName(nullptr) == "New");
 }
 
+BOOST_FIXTURE_TEST_CASE(a_state_from_the_host_empties_the_history, Editor) {
+    change({cutoff}, 10);
+    {
+        const GestureScope held(viewMan().getGesture(), "Change Parameter");
+        viewMan().setParameter(parameter(cutoff), 20.f);
+        getMarks().markState();
+        tick();
+    }
+    BOOST_TEST(countUndoSteps() == 0);
+}
+
 BOOST_FIXTURE_TEST_CASE(shapes_show_a_colour_that_is_taken_back, Editor) {
     addSkin("COLOUR name='plate colour' rgba='ff8040ff'\n"
             "GRAPHIC type='rounded rect' name='plate' path='1'\n"

@@ -76,11 +76,11 @@ BOOST_AUTO_TEST_CASE(skins_written_and_read) {
 BOOST_AUTO_TEST_CASE(gestures) {
     // A press on the handle of the first band, which is made to lie in the control's middle
     static const GestureRow rows[] = {
-        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "menu", 50, 0, 1},
+        {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "menu", 50, 0, 0},
         {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "wheel 3", 50, 0, 0},
         {"GenericEQ_View", "Freq band1", "VCF0:Res", "", 50, "drag 4 0", 61.3f, 1, 1},
-        {"EQView", "Freq LowShelf", "VCF0:Res", "", 50, "drag 4 0", 50, 0, 1}, // no handle without its graphic
-        {"MultiPoint", "Select", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 1},
+        {"EQView", "Freq LowShelf", "VCF0:Res", "", 50, "drag 4 0", 50, 0, 0}, // no handle without its graphic
+        {"MultiPoint", "Select", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 0},
         {"MultiStage", "Phase1", "VCF0:Res", "", 5, "drag 4 0", 5, 0, 0},
     };
     EditorFixture editor(k_EmptySkin);

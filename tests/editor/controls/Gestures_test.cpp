@@ -1,0 +1,155 @@
+#include "support/ControlTables.h"
+
+namespace {
+
+std::string make(const char* type, const char* name, const char* bounds, const char* parent = "Skin") {
+    return std::string("CONTROL type='") + type + "' name='" + name + "' bounds='" + bounds + "' parent='" + parent +
+           "' layerMask='1'\n";
+}
+std::string property(const char* control, const char* name, const char* value, int id = 1) {
+    return std::string("PROPERTY control='") + control + "' name='" + name + "' id='" + std::to_string(id) +
+           "' value='" + value + "'\n";
+}
+std::string connect(const char* control, const char* port, const char* module, const char* parameter) {
+    return std::string("PARAMETER control='") + control + "' port='" + port + "' module='" + module + "' parameter='" +
+           parameter + "'\n";
+}
+
+/// "K" turns the cutoff.
+struct Editor : EditorFixture {
+    Editor() : EditorFixture(k_EmptySkin) {
+        set("VCF0:Cut", 50);
+        addSkin(make("Knob", "K", "10 10 40 40") + connect("K", "Knob Value", "VCF0", "Cut"));
+        takeHostLog();
+    }
+    /// The host's automation.
+    void automate(const char* path, float value) {
+        set(path, value);
+        tick();
+    }
+};
+
+} // namespace
+
+BOOST_FIXTURE_TEST_SUITE(Gestures, Editor)
+
+BOOST_AUTO_TEST_CASE(undo_takes_back_what_the_hand_has_moved) {
+    addSkin(make("Knob", "D", "60 10 40 40") + connect("D", "Knob Value", "VCF0", "FM1") +
+            connect("D", "Menu", "VCF0", "FS1"));
+    automate("VCF0:FS1", 1);
+    drag("D", 0, -20);
+    const float depth = get("VCF0:FM1");
+    automate("VCF0:FS1", 3);
+    viewMan().undo();
+    BOOST_TEST(get("VCF0:FM1") == 0);
+    BOOST_TEST(get("VCF0:FS1") == 3);
+    automate("VCF0:FM1", 7); // redo brings what the gesture has sent
+    viewMan().redo();
+    BOOST_TEST(get("VCF0:FM1") == depth);
+}
+
+BOOST_AUTO_TEST_CASE(a_click_leaves_automation_alone) {
+    for (const auto& [type, port] :
+         {std::pair("Knob", "Knob Value"), std::pair("MultiKnob", "Value"), std::pair("Slider", "Slider Value"),
+          std::pair("Rec_Knob", "Value"), std::pair("MetaXY", "MetaY Value1")})
+        BOOST_TEST_CONTEXT(type) {
+            showControl(*this, type, connect("C", port, "VCF0", "Cut"));
+            set("VCF0:Cut", 60); // not shown yet
+            press(on("C"));
+            BOOST_TEST(get("VCF0:Cut") == 60);
+            automate("VCF0:Cut", 70);
+            release();
+            BOOST_TEST(get("VCF0:Cut") == 70);
+            BOOST_TEST(countUndoSteps() == 0);
+        }
+}
+
+BOOST_AUTO_TEST_CASE(one_fader_is_one_edit) {
+    addSkin(make("FaderBox16", "F", "10 110 320 60") + connect("F", "Value 1", "VCC", "AMDpt1") +
+            connect("F", "Value 2", "VCC", "AMDpt2"));
+    takeHostLog();
+    click(on("F", 0.03f, 0.25f));
+    BOOST_TEST(takeHostLog() == "begin VCC:AMDpt1; VCC:AMDpt1; end VCC:AMDpt1");
+}
+
+BOOST_AUTO_TEST_CASE(what_a_press_begins_ends_at_its_release) {
+    addSkin(make("Button On-Off", "B", "60 10 40 40") + connect("B", "Button Value", "main", "#Chrs"));
+    takeHostLog();
+    BOOST_TEST(press(on("B"))); // the button itself doesn't ask for more
+    BOOST_TEST(takeHostLog() == "begin main:#Chrs; main:#Chrs");
+    release();
+    BOOST_TEST(takeHostLog() == "end main:#Chrs");
+    click("K");
+    takeHostLog();
+    press(on("K"), 0, 100);
+    BOOST_TEST(takeHostLog() == "begin VCF0:Cut; VCF0:Cut");
+    release();
+    BOOST_TEST(takeHostLog() == "end VCF0:Cut");
+}
+
+BOOST_AUTO_TEST_CASE(a_turn_of_the_wheel_is_one_step_wherever_it_lands) {
+    addSkin(make("Label", "Caption", "20 20 20 10", "K") + make("ControlLink", "C", "60 10 28 28") +
+            property("C", "linkedControl1", "K"));
+    int steps = 0;
+    for (const char* const name : {"Caption", "C"}) {
+        takeHostLog();
+        wheel(name, 3);
+        tick(30);
+        BOOST_TEST(countUndoSteps() == ++steps, name);
+        BOOST_TEST(takeHostLog() == "begin VCF0:Cut; VCF0:Cut; end VCF0:Cut");
+    }
+}
+
+BOOST_AUTO_TEST_CASE(the_wheel_belongs_to_the_press_that_is_held) {
+    press(on("K"));
+    wheel("K", 5);
+    release();
+    const float pressed = get("VCF0:Cut");
+    wheel("K", 3);
+    tick(30);
+    const float turned = get("VCF0:Cut");
+    BOOST_TEST(countUndoSteps() == 2);
+    viewMan().undo();
+    BOOST_TEST(get("VCF0:Cut") == pressed);
+    viewMan().redo();
+    BOOST_TEST(get("VCF0:Cut") == turned);
+}
+
+BOOST_AUTO_TEST_CASE(what_goes_back_by_itself_is_no_step) {
+    set("main:#Chrs", 0);
+    addSkin(make("Button On-Off", "B", "60 10 40 40") + property("B", "PushOnly", "Yes") +
+            connect("B", "Button Value", "main", "#Chrs"));
+    click("B");
+    tick(10);
+    BOOST_TEST(get("main:#Chrs") == 0);
+    BOOST_TEST(countUndoSteps() == 0);
+}
+
+BOOST_AUTO_TEST_CASE(an_undo_button_hears_its_release) {
+    addSkin(make("Button On-Off", "U", "60 10 40 40") + property("U", "PushOnly", "Yes") +
+            property("U", "ActionID", "756E646F") + property("U", "clientpane", "", 1));
+    for (int i = 0; i < 3; ++i)
+        drag("K", 0, -5);
+    for (int i = 3; i > 0; --i) {
+        BOOST_TEST(countUndoSteps() == i);
+        press(on("U"));
+        tick(5);
+        release();
+        BOOST_TEST(!find("U").isPressed());
+        BOOST_TEST(find("U").getValue(0) == 0);
+    }
+}
+
+BOOST_AUTO_TEST_SUITE_END()
+
+BOOST_AUTO_TEST_CASE(a_target_menu_offers_what_was_touched_last) {
+    EditorFixture editor(std::string(k_EmptySkin) + make("Knob", "K", "10 10 40 40") +
+                             connect("K", "Knob Value", "VCF0", "Cut") + make("Display", "T", "60 10 80 16") +
+                             connect("T", "integer", "PCore", "MT11"),
+                         getEditorTypes(), 2);
+    editor.click("K");
+    editor.click("T", platform::ModifierSecondary);
+    editor.key(platform::KeyDown);
+    editor.key(platform::KeyReturn);
+    BOOST_TEST(editor.get("PCore:MT11") == editor.parameter("VCF0:Cut").ParamID);
+}
