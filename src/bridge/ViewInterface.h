@@ -4,6 +4,7 @@
 #include "bridge/ParameterValue.h"
 #include "model/ParameterProvider.h"
 #include "model/ProcessDescription.h"
+#include "parameters/StateScope.h"
 #include "storage/FileObject.h"
 #include "storage/SaveReport.h"
 
@@ -160,7 +161,8 @@ public:
 
     /// The sound as preset text. For a module's list its module only, for a tuning list the bytes of the tuning.
     virtual std::string getStateInfo(const char* listName = nullptr, bool withInstanceSettings = true);
-    virtual bool setStateInfo(std::string_view text, const char* listName = nullptr);
+    virtual bool setStateInfo(std::string_view text, const char* listName = nullptr,
+                              AM_LockedParameters locked = AM_LockedParameters::Stay);
     virtual std::string getFxpProgram(); // a whole ".fxp" file
 
     // --- Saving (ViewInterface_saving.cpp)

@@ -164,7 +164,7 @@ std::string AM_View_Interface::getStateInfo(const char* listName, bool withInsta
     return engine->getStateInfo(nullptr, scope);
 }
 
-bool AM_View_Interface::setStateInfo(std::string_view text, const char* listName) {
+bool AM_View_Interface::setStateInfo(std::string_view text, const char* listName, AM_LockedParameters locked) {
     AM_AudioMan* const engine = getAudioMan();
     const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
     if (!engine)
@@ -176,7 +176,7 @@ bool AM_View_Interface::setStateInfo(std::string_view text, const char* listName
         view_setParameter(table->ParamID, AM_ParameterValue(text.data(), text.size()));
         return true;
     }
-    AM_StateScope scope;
+    AM_StateScope scope{.locked = locked};
     if (list && list->getSelector() == AM_Presets_Module) {
         const AM_ObjectNameRecord* const module = findListModule(listName);
         if (!module)

@@ -140,6 +140,7 @@ void AM_View_Interface::sendToEngine(const AM_ParamInfo& info, const AM_Paramete
         engine->setParameterText(info.ParamID, value.bytes().c_str(), static_cast<int>(length));
         return;
     }
+    engine->selectParameter(info.ParamID);
     engine->setParameterValue(info.ParamID, value.number(), false);
     if (info.has(AM_ParamFlag_Automatable)) {
         const float range = info.maxValue - info.minValue;

@@ -62,6 +62,8 @@ public:
     virtual bool isResetting() = 0;
     /// True while a preset or a MIDI program sets the values, not the player.
     virtual bool isRestoringValues() = 0;
+    /// While a preset is being read: whether the parameter's value came with it.
+    virtual bool isFromPreset(int index) { return true; }
     virtual AM_MidiEventChain* getMidiInput() = 0;
     virtual float getRandomValue(float min, float max) = 0;
 

@@ -80,6 +80,7 @@ public:
     void process();
     bool isResetting() override { return resetting; }
     bool isRestoringValues() override;
+    bool isFromPreset(int index) override;
     AM_MidiEventChain* getMidiInput() override { return this; }
     void createBypassDelays();
     void feedBypassDelays();
@@ -102,6 +103,8 @@ public:
     int getNumModules() override;
     AM_ObjectNameRecord* getModule(int index) override;
     void setParameterValue(int index, float value, bool mapped) override;
+    /// Controllers in mode "selected" turn the last one that the player has touched.
+    void selectParameter(int index);
     void setParameterValueNormalized(int index, float value, bool mapped);
     float getParameterValue(int index, bool mapped) override;
     const char* getParameterValueString(int index, bool mapped);

@@ -50,6 +50,10 @@ bool AM_AudioMan::isRestoringValues() {
     return !paraMan || paraMan->isRestoringValues();
 }
 
+bool AM_AudioMan::isFromPreset(int index) {
+    return paraMan->isFromText(index);
+}
+
 void AM_AudioMan::setParameterValue(int index, float value, bool mapped) {
     const AM_ParamInfo* info = getParameterInfo(index, mapped);
     if (!info)
@@ -60,10 +64,14 @@ void AM_AudioMan::setParameterValue(int index, float value, bool mapped) {
     }
     if (info->kind() == AM_Param_Integer || info->kind() == AM_Param_Reference)
         value = std::floor(value + 0.5f);
-    currentParameter = info->ParamID;
     const float old = getParameterValue(info->ParamID, false);
     if (value < old || value > old) // nothing for NaN
         parameterInterface->setParameterByIndex(info->ParamID, value, context->sampleRateFloat, false);
+}
+
+void AM_AudioMan::selectParameter(int index) {
+    if (index != paraMan->getFirstParameterIndex() + paraMan->getFirstCoreIndex() + k_Page)
+        currentParameter = index;
 }
 
 void AM_AudioMan::setParameterValueNormalized(int index, float value, bool mapped) {

@@ -201,7 +201,7 @@ void AM_AudioMan::driveParameter(const AM_MidiAssign& assign, int& remainder, in
         const AM_ParamInfo* info = getParameterInfo(parameter, false);
         if (!info || (isSelected && parameter == 0))
             return;
-        currentParameter = parameter;
+        selectParameter(parameter);
         if (isSelected)
             mode = mode == AM_MidiMode_FineSelected && info->kind() != AM_Param_Integer ? AM_MidiMode_Fine
                                                                                         : AM_MidiMode_Integer;

@@ -390,6 +390,8 @@ void AM_VoiceCircuitMin::receiveMessage(AM_Object* sender, int message, int valu
     constexpr int lastRevisionWithHalfCents = 2405;
     if (message == AM_Message_PresetRevision && value >= 1 && value <= lastRevisionWithHalfCents) {
         const int parameter = getNumCircuitParams() + k_FineTune;
+        if (!owner->isFromPreset(getFirstParameterIndex() + parameter))
+            return;
         const float cents = getParameter(parameter);
         setParameter(parameter, 2 * cents, true);
         AM_STD::debugLog("AM_VoiceCircuitMin::receiveMessage setting TuningCents to %f", cents);

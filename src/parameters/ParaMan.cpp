@@ -474,7 +474,9 @@ int AM_ParaMan::findParameterInModule(int moduleIndex, const char* longName) {
         lastFoundParameter >= first && lastFoundParameter < first + count ? lastFoundParameter - first : 0;
     for (int i = 0; i < count; i++) {
         const int candidate = first + (start + i) % count;
-        if (std::strcmp(infos[candidate].name, longName) == 0)
+        const auto original = originalNames.find(candidate);
+        const char* const name = original == originalNames.end() ? infos[candidate].name : original->second.c_str();
+        if (std::strcmp(name, longName) == 0)
             return lastFoundParameter = candidate;
     }
     return -1;
@@ -547,7 +549,9 @@ void AM_ParaMan::applyPublishedParameters(CustomParamTable& table) {
         automationMap[i] = parameter;
         infos[parameter].automationIndex = i;
         const std::string name = table.getNameFromPublished(i);
-        if (!name.empty())
-            AM_STD::sprintv(infos[parameter].name, "%s", cutText(name, 22));
+        if (name.empty() || name == infos[parameter].name)
+            continue;
+        originalNames.emplace(parameter, infos[parameter].name);
+        AM_STD::sprintv(infos[parameter].name, "%s", cutText(name, 22));
     }
 }

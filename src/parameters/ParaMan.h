@@ -5,6 +5,7 @@
 #include <array>
 #include <atomic>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -152,8 +153,15 @@ public:
     void releaseHostCalls();
     /// True when the call has to wait for that, or is none of the host's business.
     bool holdHostCall(int type, int value);
-    /// A script of the preset being read has set it: it won't take its default.
-    void markAsMentioned(int index) { unmentioned[index] = false; }
+    /// The preset being read has set it: it won't take its default.
+    void markAsMentioned(int index) {
+        unmentioned[index] = false;
+        if (!fromText.empty())
+            fromText[index] = true;
+    }
+    bool isFromText(int index) const { return !fromText.empty() && fromText[index]; }
+    /// Whether lines and scripts of presets leave it as it is.
+    bool isKept(const AM_ParamInfo& info) const { return info.has(keptFlags); }
     int getReadPosition() const { return readPosition; }
     void setReadPosition(int position) { readPosition = position; }
     void setReaderFlag(bool on) { readerFlag = on; }
@@ -231,6 +239,7 @@ private:
 
     // The table of all parameters, and what is kept per parameter
     std::vector<AM_ParamInfo> infos;
+    std::map<int, std::string> originalNames; // of those that hosts see under another one; scripts don't
     std::vector<float> values;
     std::vector<void*> cells;
     std::vector<int> rampSlotOf; // -1 for parameters that do not glide
@@ -282,6 +291,8 @@ private:
     std::vector<std::pair<int, int>> heldHostCalls; // type, value
     int stateInfoLevel = -1;                        // -1 when no preset is being read, 0 for the outermost one
     std::vector<bool> unmentioned; // parameters that take their defaults at the end of the preset being read
+    std::vector<bool> fromText;    // what that preset has set; empty when none is being read
+    uint32_t keptFlags = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved;
     bool immediateMark = false;
     int readPosition = 0;
     bool readerFlag = false;

@@ -90,7 +90,7 @@ public:
     void setFloat(float value) override {
         AM_ParamInfo* info = findRecord();
         if (!info || kind != k_Value || info->kind() == AM_Param_Meter || info->kind() == AM_Param_Complex ||
-            info->has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved))
+            paraMan.isKept(*info))
             return;
         debugLog("setting Parameter %d (%s) to %.2f\n", info->ParamID, info->name, value);
         paraMan.markAsMentioned(info->ParamID);
@@ -500,6 +500,8 @@ bool ParamKeyWords::setValue(const std::string& name, float value) {
         debugLog("ERROR: Can't write numerical value to  %s.%s\n", modulePart, part);
         return false;
     }
+    if (paraMan.isKept(*info))
+        return true;
     if (info->type == AM_Param_Integer)
         value = std::trunc(value);
     paraMan.markAsMentioned(info->ParamID);

@@ -66,8 +66,10 @@ private:
         const int module = manager.currentModule;
         const int position = manager.readPosition;
         const ScopedValue<int> selection;
+        const ScopedValue<uint32_t> keptFlags;
+        const ScopedValue<std::vector<bool>> fromText;
 
-        Nesting(AM_ParaMan& manager, bool stopsRamps, int selectedModule);
+        Nesting(AM_ParaMan& manager, int mode, const AM_StateScope& scope);
         ~Nesting();
     };
 
@@ -94,6 +96,7 @@ private:
     int findModuleInSelection(const std::string& id) const;
     const AM_ParamInfo* findParameterLine();
     void applyParameter(const AM_ParamInfo& info);
+    void applyValue(const AM_ParamInfo& info);
     void applyInteger(const AM_ParamInfo& info);
     void applyComplex(const AM_ParamInfo& info);
     void applyReference(const AM_ParamInfo& info);
@@ -109,7 +112,7 @@ private:
     AM_EngineServices& engine;
     const int mode;
     const int selectedModule;
-    const bool readsInstanceSettings;
+    const bool followsLocked; // only where a lock line comes behind the parameter's
     const float sampleRate;
     const Nesting nesting;
 
@@ -121,6 +124,8 @@ private:
 
     int& module; // the one that lines speak of, -1 for none
     int parameter = 0;
+    const AM_ParamInfo* waiting = nullptr; // for its lock line
+    std::string waitingValue;
     bool hasModules = false;
     Rest rest = Rest::Undecided;
     int revision = 0, patchVersion = 0;
@@ -135,8 +140,21 @@ private:
     bool hasTuning = false;
 };
 
-PresetReader::Nesting::Nesting(AM_ParaMan& manager, bool stopsRamps, int selectedModule)
-    : manager(manager), stopsRamps(stopsRamps), selection(manager.selectedModule, selectedModule) {
+static uint32_t getKeptFlags(int mode, const AM_StateScope& scope) {
+    uint32_t flags = AM_ParamFlag_NotSaved;
+    if (mode != k_Setting_Module)
+        flags |= AM_ParamFlag_Hidden;
+    if (mode != k_Setting_HostProject && scope.locked == AM_LockedParameters::Stay)
+        flags |= AM_ParamFlag_Locked;
+    if (mode != k_Setting_HostProject || !scope.instanceSettings)
+        flags |= AM_ParamFlag_Instance;
+    return flags;
+}
+
+PresetReader::Nesting::Nesting(AM_ParaMan& manager, int mode, const AM_StateScope& scope)
+    : manager(manager), stopsRamps(mode != k_Setting_Module), selection(manager.selectedModule, scope.module),
+      keptFlags(manager.keptFlags, getKeptFlags(mode, scope)),
+      fromText(manager.fromText, std::vector<bool>(manager.infos.size())) {
     if (++manager.stateInfoLevel > maxLevel)
         debugLog("stateInfoLevel exceeds limit");
     manager.currentModule = -1;
@@ -156,8 +174,8 @@ PresetReader::Nesting::~Nesting() {
 
 PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, int mode, const AM_StateScope& scope)
     : manager(manager), engine(*manager.owner), mode(mode), selectedModule(scope.module),
-      readsInstanceSettings(mode == k_Setting_HostProject && scope.instanceSettings),
-      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode != k_Setting_Module, scope.module),
+      followsLocked(mode != k_Setting_HostProject && scope.locked == AM_LockedParameters::FollowLocked),
+      sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode, scope),
       text(state.substr(0, state.find('\0'))), position(manager.readPosition), module(manager.currentModule),
       sources(manager.modSources, false), secondarySources(manager.secondaryModSources, true) {
     if (selectedModule != 0 || mode == k_Setting_Module)
@@ -444,7 +462,7 @@ bool PresetReader::applyDirective() {
         if (value == "no" || value == "yes")
             manager.setCoreInteger(k_PatchNamed, value == "yes");
     } else if (key == "#lock") {
-        if (mode == k_Setting_HostProject)
+        if (mode == k_Setting_HostProject || followsLocked)
             applyLock();
     } else {
         return false;
@@ -468,10 +486,15 @@ void PresetReader::applyLock() {
     std::string moduleId, parameterId;
     if (!splitId(value, moduleId, parameterId))
         return;
-    if (AM_ParamInfo* info = findParameter(engine, moduleId.c_str(), parameterId.c_str()))
-        info->flags |= AM_ParamFlag_Locked;
-    else
+    AM_ParamInfo* const info = findParameter(engine, moduleId.c_str(), parameterId.c_str());
+    if (!info) {
         debugLog("#lock, no Param found : '%s:%s'\n", moduleId, parameterId);
+    } else if (mode == k_Setting_HostProject) {
+        info->flags |= AM_ParamFlag_Locked;
+    } else if (info == waiting) {
+        value = waitingValue;
+        applyValue(*info);
+    }
 }
 
 void PresetReader::markAll(bool on) {
@@ -554,16 +577,19 @@ const AM_ParamInfo* PresetReader::findParameterLine() {
 }
 
 void PresetReader::applyParameter(const AM_ParamInfo& info) {
-    manager.markAsMentioned(info.ParamID);
-    uint32_t excluded = AM_ParamFlag_NotSaved;
-    if (mode != k_Setting_Module)
-        excluded |= AM_ParamFlag_Hidden;
-    if (mode != k_Setting_HostProject)
-        excluded |= AM_ParamFlag_Locked;
-    if (!readsInstanceSettings)
-        excluded |= AM_ParamFlag_Instance;
-    if (info.type == AM_Param_Meter || info.has(excluded))
+    waiting = nullptr;
+    if (info.type == AM_Param_Meter || info.has(manager.keptFlags))
         return;
+    if (followsLocked && info.has(AM_ParamFlag_Locked)) {
+        waiting = &info;
+        waitingValue = value;
+        return;
+    }
+    applyValue(info);
+}
+
+void PresetReader::applyValue(const AM_ParamInfo& info) {
+    manager.markAsMentioned(info.ParamID);
     float number;
     switch (info.kind()) {
     case AM_Param_Integer:

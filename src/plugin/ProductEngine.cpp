@@ -1,20 +1,10 @@
 #include "plugin/ProductEngine.h"
 
-#include "bridge/ChangeMarks.h"
 #include "circuit/ProcessContext.h"
 #include "instrument/Quillane.h"
 
 std::unique_ptr<AM_AudioMan> createProductEngine(int32_t productCode) {
     return std::make_unique<Quillane_AudioMan>(productCode);
-}
-
-bool setHostState(AM_AudioMan& engine, ChangeMarks& marks, std::string_view state, bool whileHostLoads) {
-    const AM_StateScope sound{.instanceSettings = false};
-    const std::string before = engine.getStateInfo(nullptr, sound);
-    const bool isState = engine.setStateInfo(state.data(), static_cast<int>(state.size()), whileHostLoads);
-    if (engine.getStateInfo(nullptr, sound) != before)
-        marks.markState();
-    return isState;
 }
 
 bool setEngineSampleRate(AM_AudioMan& engine, double rate) {

@@ -333,6 +333,25 @@ BOOST_AUTO_TEST_CASE(locks_travel_with_projects) {
     BOOST_TEST(other.get("OSC1", "Tune") == 5);
 }
 
+BOOST_AUTO_TEST_CASE(locks_hold_against_presets_and_give_way_to_undo) {
+    using enum AM_LockedParameters;
+    const std::string value = "#cm=VCF0\nCut=30\n", lock = "#lock=VCF0:Cut\n";
+    const struct {
+        std::string text;
+        AM_LockedParameters locked;
+        float expected;
+    } cases[] = {{value + lock, Stay, 20}, {value, FollowLocked, 20}, {value + lock, FollowLocked, 30},
+                 {"#cm=OSC1\n" + lock, FollowLocked, 20}, {value, Follow, 30}};
+    for (const auto& [text, locked, expected] : cases) {
+        Synth synth;
+        synth.set("VCF0", "Cut", 20);
+        synth.info("VCF0", "Cut").flags |= AM_ParamFlag_Locked;
+        synth.paraMan->readSetting(text.data(), static_cast<int>(text.size()), k_Setting_Preset, {.locked = locked});
+        BOOST_TEST(synth.get("VCF0", "Cut") == expected, text);
+        BOOST_TEST(synth.info("VCF0", "Cut").has(AM_ParamFlag_Locked));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_module_preset_fits_modules_of_its_kind) {
     Synth synth;
     synth.setAll();

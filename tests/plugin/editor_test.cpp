@@ -77,7 +77,7 @@ struct EditorHost {
         auto& vst3Host = dynamic_cast<Vst3Host&>(*host);
         for (int i = 0; i < vst3Host.getController().getParameterCount(); ++i)
             if (vst3::ParameterInfo info; vst3Host.getController().getParameterInfo(i, &info) == vst3::ok &&
-                                          std::u16string_view(info.title) == u"GUI Scale") {
+                                          std::u16string_view(info.title) == u"PCore: GUI Scale") {
                 vst3Host.setParameterById(info.id, value);
                 break;
             }

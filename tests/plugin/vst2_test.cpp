@@ -148,10 +148,10 @@ BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
     state.replace(0, state.find('\n'), "#pgm=From elsewhere\r");
     host.setChunk(state, false);
     BOOST_TEST(host.getText(toPlugin::getProgramName) == "From elsewhere");
-    host.setChunk("#pgm=No line end", false);
-    BOOST_TEST(host.getText(toPlugin::getProgramName) == "No line end");
+    std::string damaged = "#pgm=No line end";
+    BOOST_TEST(host.call(toPlugin::setChunk, 0, static_cast<intptr_t>(damaged.size()), damaged.data()) == 0);
     host.setChunk("#pgm=abc", false); // 8 bytes are no state
-    BOOST_TEST(host.getText(toPlugin::getProgramName) == "No line end");
+    BOOST_TEST(host.getText(toPlugin::getProgramName) == "From elsewhere");
 
     host.setParameter(0, 0.25f);
     const std::string program = host.getChunk(true);

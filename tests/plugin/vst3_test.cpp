@@ -135,7 +135,7 @@ BOOST_AUTO_TEST_CASE(a_stranger_finds_its_way) {
     BOOST_TEST(call(processor, 5, 0) == 0);          // 32 bit
     BOOST_TEST(call(processor, 5, 1) == 1);          // 64 bit
     BOOST_TEST(call<uint32_t>(processor, 6) == 16u); // latency
-    BOOST_TEST(call<uint32_t>(processor, 10) == 0u); // tail
+    BOOST_TEST(call<uint32_t>(processor, 10) == ~0u); // tail
     BOOST_TEST(!query(component, {0xDCD7BBE3, 0x7742448D, 0xA874AACC, 0x979C759E}));
 
     BOOST_TEST(call(controller, 3, static_cast<void*>(nullptr)) == 0);

@@ -316,8 +316,10 @@ struct IAudioProcessor : FUnknown {
     virtual int32_t setupProcessing(ProcessSetup* setup) = 0;
     virtual int32_t setProcessing(uint8_t state) = 0;
     virtual int32_t process(ProcessData* data) = 0;
-    virtual uint32_t getTailSamples() = 0;
+    virtual uint32_t getTailSamples() = 0; // how long sound goes on without input
 };
+
+constexpr uint32_t infiniteTail = 0xFFFFFFFF;
 
 struct IConnectionPoint : FUnknown {
     using Extends = FUnknown;

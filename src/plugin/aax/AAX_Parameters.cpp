@@ -55,7 +55,6 @@ Result AM_AAX_Parameters::EffectInit() {
         audioMan->createBypassDelays();
         isMade = true;
     });
-    createdTime = std::chrono::system_clock::now();
     debugLog("done EffectInit");
     return isMade ? Result(ok) : Result(missingObject);
 }
@@ -249,16 +248,9 @@ Result AM_AAX_Parameters::GetChunk(uint32_t id, AAX_SPlugInChunk* chunk) {
 Result AM_AAX_Parameters::SetChunk(uint32_t id, const AAX_SPlugInChunk* chunk) {
     if (id != k_ChunkId || !audioMan || !chunk || chunk->size < 0)
         return ok;
-    using namespace std::chrono;
-    const bool whileHostLoads = floor<seconds>(system_clock::now()) <= floor<seconds>(createdTime);
-    if (whileHostLoads) {
-        const std::lock_guard guard(audioMan->getInstanceLock());
-        audioMan->getPluginDescription()->inSong = true;
-        debugLog("IN SONG!");
-    }
     ChangeMarks news(0);
     const std::string_view state(reinterpret_cast<const char*>(chunk + 1), static_cast<size_t>(chunk->size));
-    if (!setHostState(*audioMan, news, state, whileHostLoads))
+    if (!hostStates.load(*audioMan, news, state))
         return missingObject;
     if (const std::lock_guard guard(guiLock); guiInterface && news.takeState())
         guiInterface->getMarks().markState();
@@ -413,6 +405,7 @@ Result AM_AAX_Parameters::SetCustomData(uint32_t id, uint32_t size, const void* 
         if (size != sizeof(value))
             return missingObject;
         std::memcpy(&value, data, sizeof(value));
+        audioMan->selectParameter(index);
         audioMan->setParameterValue(index, value, false);
         if (info.has(AM_ParamFlag_ChangesOthers))
             UpdateParametersInHost();

@@ -3,10 +3,10 @@
 #include "circuit/SampleDelay.h"
 #include "parameters/StateScope.h"
 #include "platform/aax/abi.h"
+#include "plugin/HostStates.h"
 
 #include <array>
 #include <atomic>
-#include <chrono>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -52,7 +52,7 @@ private:
     const int32_t productCode;
     std::unique_ptr<AM_AudioMan> audioMan; // from EffectInit to Uninitialize
     std::array<std::unique_ptr<sampleDelay>, k_NumBypassDelays> bypassDelays;
-    std::chrono::system_clock::time_point createdTime;
+    HostStates hostStates;
     std::atomic<bool> bypassChanged = false;
     std::atomic<int> hostChangeCount = 0; // since the last chunk
 

@@ -182,8 +182,7 @@ void AM_AAX_ViewInterface::presentPresetChanged() {
     AM_View_Interface::presentPresetChanged();
 }
 
-void AM_AAX_ViewInterface::sendScope(const char* listName, bool withInstanceSettings) {
-    AM_StateScope scope{.instanceSettings = withInstanceSettings};
+void AM_AAX_ViewInterface::sendScope(const char* listName, AM_StateScope scope) {
     const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
     if (list && list->getSelector() == AM_Presets_Module)
         if (const AM_ObjectNameRecord* const module = findConnectionByPath(listName))
@@ -192,12 +191,12 @@ void AM_AAX_ViewInterface::sendScope(const char* listName, bool withInstanceSett
 }
 
 std::string AM_AAX_ViewInterface::getStateInfo(const char* listName, bool withInstanceSettings) {
-    sendScope(listName, withInstanceSettings);
+    sendScope(listName, {.instanceSettings = withInstanceSettings});
     return ask(k_State);
 }
 
-bool AM_AAX_ViewInterface::setStateInfo(std::string_view text, const char* listName) {
-    sendScope(listName, true);
+bool AM_AAX_ViewInterface::setStateInfo(std::string_view text, const char* listName, AM_LockedParameters locked) {
+    sendScope(listName, {.locked = locked});
     const bool isState = tell(k_State, text.data(), text.size());
     readRecords(k_ParamInfoList, paramInfos);
     resendAllParameters();

@@ -48,7 +48,8 @@ public:
     void presentPresetChanged() override;
     void nativePresetChanged(const char*) override { presentPresetChanged(); }
     std::string getStateInfo(const char* listName = nullptr, bool withInstanceSettings = true) override;
-    bool setStateInfo(std::string_view text, const char* listName = nullptr) override;
+    bool setStateInfo(std::string_view text, const char* listName = nullptr,
+                      AM_LockedParameters locked = AM_LockedParameters::Stay) override;
     std::string getFxpProgram() override { return {}; }
 
 protected:
@@ -58,7 +59,7 @@ private:
     std::string ask(uint32_t id);
     bool tell(uint32_t id, const void* data, size_t size);
     template <class Record> void readRecords(uint32_t id, std::vector<Record>& records);
-    void sendScope(const char* listName, bool withInstanceSettings);
+    void sendScope(const char* listName, AM_StateScope scope);
 
     aax::AAX_IEffectParameters& effectParameters;
     std::vector<AM_ParamInfo> paramInfos; // stays where it is: controls hold pointers into it

@@ -23,10 +23,6 @@ namespace {
 
 constexpr int32_t firstEngineIndex = 10000; // host indexes from here on are the engine's own
 
-// Of all instances in this process: a host that loads a project sets states before it plays.
-std::atomic<int64_t> processCallCount = 0;
-std::atomic<bool> inSongSeen = false;
-
 /// Copies what fits into a text of the host.
 void copyName(char* target, std::string_view text) {
     target[text.copy(target, vst2::maxNameLength)] = 0;
@@ -119,7 +115,6 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
     programsAreChunks(true);
 
     AM_VST_base::suspend();
-    createdTick = platform::millisecondTicks();
     heldKeysParamIndex = engine.getParameterIndex("VCC", "KeyP");
 }
 
@@ -245,7 +240,6 @@ void AM_VST_base::processReplacing(float** inputs, float** outputs, int32_t fram
 }
 
 void AM_VST_base::processReplacing4109(float** inputs, float** outputs, int32_t frames) {
-    ++processCallCount;
     AM_AudioMan* const engine = audioMan;
     if (!engine || frames <= 0 || !outputs)
         return;
@@ -360,7 +354,7 @@ float AM_VST_base::getParameter(int32_t index) {
 }
 
 void AM_VST_base::getParameterLabel(int32_t index, char* text) {
-    copyName(text, "unit");
+    copyName(text, ""); // the engine's parameters have none
 }
 
 void AM_VST_base::getParameterDisplay(int32_t index, char* text) {
@@ -445,19 +439,6 @@ int32_t AM_VST_base::getChunk(void** data, bool isPreset) {
     return static_cast<int32_t>(chunk.size());
 }
 
-/// Whether the host is loading a song. All later instances belong to it.
-bool AM_VST_base::noticeSong(AM_AudioMan& engine) {
-    const uint32_t seconds = (platform::millisecondTicks() - createdTick) / 1000;
-    const bool isLoading = seconds < 2 && processCallCount < 2;
-    if (isLoading)
-        inSongSeen = true;
-    if (inSongSeen) {
-        std::lock_guard lock(engine.getInstanceLock());
-        engine.getPluginDescription()->inSong = true;
-    }
-    return isLoading;
-}
-
 int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
     AM_AudioMan* const engine = audioMan;
     if (!engine)
@@ -468,14 +449,12 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
 
     const char* const text = static_cast<const char*>(data);
     const std::optional<std::string> name = findProgramName({text, static_cast<size_t>(size)});
-    const bool inSong = noticeSong(*engine);
-    if (name) {
+    if (!hostStates.load(*engine, *changeMarks, {text, static_cast<size_t>(size)}))
+        return 0;
+    if (name) { // reading the state has named the program after its preset file
         setProgramName(name->c_str());
         updateDisplay();
     }
-    setHostState(*engine, *changeMarks, {text, static_cast<size_t>(size)}, inSong);
-    if (name) // reading the state has named the program after its preset file
-        setProgramName(name->c_str());
 
     changeMarks->markPreset();
     if (name && programName.get() == "...")

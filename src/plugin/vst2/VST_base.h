@@ -4,6 +4,7 @@
 #include "circuit/HostTransport.h"
 #include "platform/vst2/AudioEffectX.h"
 #include "plugin/EditorScale.h"
+#include "plugin/HostStates.h"
 #include "plugin/vst2/ProgramName.h"
 
 #include <array>
@@ -98,7 +99,6 @@ private:
     void updateProcessLevel();
     AM_HostTransport askTransport();
     void receiveMidi(const VstMidiEvent& event);
-    bool noticeSong(AM_AudioMan& engine);
 
     std::unique_ptr<AM_AudioMan> ownedEngine;
     std::atomic<AM_AudioMan*> audioMan = nullptr; // null until the engine is ready; hosts ask for names before
@@ -108,7 +108,7 @@ private:
     const int32_t baseWidth = k_EditorWidth, baseHeight = k_EditorHeight;
     const bool isInstrument = true;
     std::string dllPath;
-    uint32_t createdTick = 0;
+    HostStates hostStates;
 
     Arrangement inputArrangement, outputArrangement;
     std::atomic<int32_t> arrangedInputs = 0, arrangedOutputs = 0; // their channel counts, for the audio thread

@@ -1,7 +1,7 @@
 #include "plugin/vst3/State.h"
 
 #include "foundation/Log.h"
-#include "plugin/ProductEngine.h"
+#include "plugin/HostStates.h"
 #include "plugin/vst3/SharedEngine.h"
 
 #include <algorithm>
@@ -61,7 +61,7 @@ std::optional<std::string> readState(vst3::IBStream& stream) {
     return text;
 }
 
-int32_t loadState(vst3::IBStream& stream, SharedEngine& engine, bool whileHostLoads) {
+int32_t loadState(vst3::IBStream& stream, SharedEngine& engine, HostStates& states) {
     const std::optional<std::string> text = readState(stream);
     if (!text)
         return vst3::isFalse;
@@ -73,5 +73,5 @@ int32_t loadState(vst3::IBStream& stream, SharedEngine& engine, bool whileHostLo
                  text->substr(nameHeader.size(), std::min(text->find('\n') - nameHeader.size(), longestName)));
     else
         debugLog("hasProgramName false");
-    return setHostState(engine.getAudioMan(), engine.getMarks(), *text, whileHostLoads) ? vst3::ok : vst3::isFalse;
+    return states.load(engine.getAudioMan(), engine.getMarks(), *text) ? vst3::ok : vst3::isFalse;
 }

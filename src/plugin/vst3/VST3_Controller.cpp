@@ -113,7 +113,7 @@ int32_t AM_VST3_Controller::setComponentState(IBStream* stream) {
     return answerHost([&] {
         debugLog("setComponentState called on controller");
         if (const auto current = getEngine(); current && ownsAudioMan && stream)
-            loadState(*stream, *current, false); // the processor's engine has it already
+            loadState(*stream, *current, hostStates); // the processor's engine has it already
         copyEngineValues();
         if (const auto shown = getView())
             shown->presentPresetChanged();

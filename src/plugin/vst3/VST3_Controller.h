@@ -1,5 +1,6 @@
 #pragma once
 
+#include "plugin/HostStates.h"
 #include "plugin/vst3/HostTies.h"
 
 #include <memory>
@@ -83,6 +84,7 @@ private:
     HostTies ties{this};
     bool isInitialised = false;
     bool ownsAudioMan = false; // the engine is the temporary one
+    HostStates hostStates;     // of that one
     int32_t selectedUnit = 0;
 
     mutable std::mutex lock; // of what follows; never held during calls to anybody else

@@ -100,9 +100,12 @@ int32_t AM_VST3_Controller::getParameterInfo(int32_t index, ParameterInfo* info)
     return answerHost([&] {
         AM_AudioMan& audioMan = current->getAudioMan();
         const int program = audioMan.getNumParameters(false), midi = index - program - 1;
-        if (index < program)
-            OrviParameter(audioMan.getParameterInfo(index, false)).getInfo(*info);
-        else if (index == program)
+        if (index < program) {
+            const AM_ParamInfo& record = *audioMan.getParameterInfo(index, false);
+            OrviParameter(&record).getInfo(*info);
+            if (const AM_ObjectNameRecord* const module = audioMan.getModule(record.moduleIndex))
+                copyText(info->title, AM_STD::formatText("%s: %s", module->shortId, record.name));
+        } else if (index == program)
             *info = describe(k_Vst3_Program);
         else
             *info = describe(midi < numMidiParameters ? k_Vst3_Midi + static_cast<uint32_t>(midi) : k_Vst3_Bypass);

@@ -67,8 +67,7 @@ void AM_VST3_Processor::createAudioMan() {
     audioMan.getParaMan()->setParameterChangeListener(this);
     if (const std::string preset = getPresetFile(audioMan); preset == "default.v2o" || preset == "...")
         audioMan.setPresetFileName("initialize");
-    createdTime = std::time(nullptr);
-    debugLog("Created AudioMan at %d", createdTime);
+    hostStates = {};
     debugLog("/ INIT AudioProcessor %d", productCode);
 }
 
@@ -245,17 +244,9 @@ int32_t AM_VST3_Processor::setState(IBStream* stream) {
     if (!engine)
         return notInitialised;
     return answerHost([&] {
-        AM_AudioMan& audioMan = engine->getAudioMan();
-        const bool inSong = std::time(nullptr) <= createdTime; // the host is loading its project
-        const int32_t result = loadState(*stream, *engine, inSong);
-        if (result == ok) {
-            if (inSong) {
-                debugLog("IN SONG!");
-                const std::lock_guard guard(audioMan.getInstanceLock());
-                audioMan.getPluginDescription()->inSong = true;
-            }
+        const int32_t result = loadState(*stream, *engine, hostStates);
+        if (result == ok)
             engine->getMarks().markPreset();
-        }
         debugLog("done with setState on processor");
         return result;
     });

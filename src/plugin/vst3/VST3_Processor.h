@@ -1,10 +1,10 @@
 #pragma once
 
 #include "parameters/ParameterInterface.h"
+#include "plugin/HostStates.h"
 #include "plugin/vst3/HostTies.h"
 
 #include <array>
-#include <ctime>
 #include <memory>
 
 class SharedEngine;
@@ -39,7 +39,7 @@ public:
     int32_t setProcessing(uint8_t) override { return vst3::ok; }
     int32_t process(vst3::ProcessData* data) override;
     __attribute__((visibility("default"))) int32_t process4109(vst3::ProcessData& data);
-    uint32_t getTailSamples() override { return 0; }
+    uint32_t getTailSamples() override { return vst3::infiniteTail; } // echoes and long releases
 
     // --- IConnectionPoint
     int32_t connect(vst3::IConnectionPoint* other) override;
@@ -74,7 +74,7 @@ private:
     std::shared_ptr<SharedEngine> engine; // null before initialize and after terminate
     bool audioPtrSent = false;            // the controller knows the engine
     int32_t processMode = -1;
-    std::time_t createdTime = 0;
+    HostStates hostStates;
 
     // What the engine has changed during the block, for the host
     std::array<Change, 1024> changeQueue{};
