@@ -4,6 +4,7 @@
 #include "host/Editor.h"
 #include "host/Output.h"
 #include "host/Song.h"
+#include "host/Sounds.h"
 #include "host/WavFile.h"
 
 #include <algorithm>
@@ -20,6 +21,7 @@ namespace {
 constexpr char help[] = R"(Usage: quillane-host PLUGIN [info]
        quillane-host PLUGIN render FILE.wav [--midi FILE] [OPTIONS]
        quillane-host PLUGIN bench [OPTIONS]
+       quillane-host PLUGIN sounds FOLDER|FILE.v2o [OPTIONS]
        quillane-host PLUGIN editor [FILE.wav] [--picture FILE.png] [--measure] [OPTIONS]
 
 Loads an instrument the way a host does: a VST 2.4 library or a VST 3 bundle (.vst3).
@@ -27,6 +29,7 @@ Loads an instrument the way a host does: a VST 2.4 library or a VST 3 bundle (.v
   info     shows its names, what it can do, and all parameters
   render   plays a short built-in piece, or a standard MIDI file, into a sound file
   bench    shows how many times faster than real time it renders held notes
+  sounds   plays the presets of a folder, or one, and shows in a table how loud they are and how they answer the player
   editor   shows its editor and plays it, into a sound file if one is named. Keys that the editor doesn't use are a
            piano: A is middle C. Ends when the window is closed
 
@@ -110,14 +113,19 @@ Arguments parseArguments(int count, char** texts) {
     arguments.library = words[0];
     if (words.size() > 1)
         arguments.command = words[1];
-    const bool renders = arguments.command == "render", shows = arguments.command == "editor";
-    if (!renders && !shows && arguments.command != "info" && arguments.command != "bench")
+    const bool renders = arguments.command == "render", shows = arguments.command == "editor",
+               compares = arguments.command == "sounds";
+    if (!renders && !shows && !compares && arguments.command != "info" && arguments.command != "bench")
         throw UsageError("there is no command " + arguments.command);
     if (renders && words.size() != 3)
         throw UsageError("render takes one sound file");
-    if (words.size() > (renders || shows ? 3 : 2))
+    if (compares && words.size() != 3)
+        throw UsageError("sounds takes a folder or one preset");
+    if (words.size() > (renders || shows || compares ? 3 : 2))
         throw UsageError("there is one word too many");
-    if (words.size() == 3)
+    if (compares)
+        arguments.presets = {words[2]};
+    else if (words.size() == 3)
         arguments.soundFile = words[2];
     if (!renders && arguments.presets.size() > 1)
         throw UsageError("only render takes several presets");
@@ -289,6 +297,19 @@ void bench(const Arguments& arguments) {
     std::fprintf(Output::results, "\nPeak memory %.1f MB\n", double(usage.ru_maxrss) / 1024);
 }
 
+void compareSounds(const Arguments& arguments) {
+    const auto load = [&](const std::string& preset) {
+        auto host = PluginHost::load(
+            arguments.library, {.sampleRate = double(arguments.rate), .blockSize = arguments.block, .isOffline = true});
+        Arguments one = arguments;
+        one.presets = {preset};
+        setUp(*host, one);
+        host->start();
+        return host;
+    };
+    showSounds({.presets = arguments.presets[0], .sampleRate = double(arguments.rate), .load = load});
+}
+
 void showEditor(const Arguments& arguments) {
     runEditor({.library = arguments.library,
                .host = {.sampleRate = double(arguments.rate), .blockSize = arguments.block},
@@ -316,6 +337,8 @@ int main(int count, char** texts) {
             render(arguments);
         else if (arguments.command == "editor")
             showEditor(arguments);
+        else if (arguments.command == "sounds")
+            compareSounds(arguments);
         else
             bench(arguments);
         return 0;

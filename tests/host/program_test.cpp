@@ -4,10 +4,13 @@
 #include "support/Display.h"
 #include "support/Sandbox.h"
 
+#include <algorithm>
 #include <boost/test/unit_test.hpp>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <png.h>
+#include <sstream>
 #include <string>
 #include <sys/wait.h>
 
@@ -117,6 +120,35 @@ BOOST_AUTO_TEST_CASE(presets_and_values_are_set_before_playing) {
         BOOST_TEST(outcome.status == 0);
         BOOST_TEST(outcome.output.find("0.250000") != std::string::npos, outcome.output);
     }
+}
+
+BOOST_AUTO_TEST_CASE(a_table_shows_how_sounds_answer_the_player) {
+    const Folder folder;
+    for (const char* name : {"sounds/Loud.v2o", "sounds/more/Soft.v2o", "sounds/notes.txt"})
+        folder.write(name, std::string("volume ") + (std::strstr(name, "Loud") ? "0.1" : "0.05") + "\n#cm=main\n");
+    const Outcome outcome = runHost(folder, SINE_LIBRARY " sounds " + (folder.path / "sounds").string());
+    BOOST_TEST(outcome.errors == "");
+    std::string table = outcome.output.substr(outcome.output.find("\nLoud"));
+    std::replace(table.begin(), table.end(), '|', ' ');
+    std::istringstream lines(table);
+    // Chord, peak, tail; the keyboard from C1 and from C2; soft to hard; wheel; pressure
+    double loud[15], soft[15];
+    for (double* row : {loud, soft}) {
+        std::string name;
+        lines >> name;
+        for (int i = 0; i < 15; ++i)
+            lines >> row[i];
+    }
+    BOOST_TEST(!lines.fail());
+    enum { Chord, Peak, Tail, FromC1, FromC2, Harder, HarderOctaves, Wheel, WheelOctaves, WheelTremolo, WheelVibrato };
+    BOOST_TEST(std::fabs(loud[Chord] - soft[Chord] - 6) < 0.2);
+    BOOST_TEST(std::fabs(loud[Peak] - soft[Peak] - 6) < 0.2);
+    BOOST_TEST(loud[Tail] < 0.1);
+    BOOST_TEST(loud[FromC1] > loud[FromC2]); // people hardly hear the lowest sine
+    BOOST_TEST(loud[Harder] == 0);
+    BOOST_TEST(std::fabs(loud[Wheel]) < 0.2);
+    BOOST_TEST(std::fabs(loud[WheelVibrato] - 100) < 15);
+    BOOST_TEST(std::fabs(loud[WheelVibrato + 1] - 6) < 0.2); // pressure
 }
 
 BOOST_AUTO_TEST_CASE(several_instances_share_the_channels) {

@@ -1,3 +1,4 @@
+#include "host/Loudness.h"
 #include "instrument/Quillane.h"
 #include "support/Sandbox.h"
 
@@ -7,46 +8,9 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <numeric>
 #include <vector>
 
 namespace {
-
-/// How loud people find a sound, in dB: its low end counts less, its high end more. Of any 0.4 seconds.
-class Loudness {
-public:
-    void add(const float* left, const float* right, int frames) {
-        double sum = 0;
-        for (int i = 0; i < frames; i++)
-            sum += std::pow(filters[0].run(left[i]), 2) + std::pow(filters[1].run(right[i]), 2);
-        powers.push_back(sum / frames);
-    }
-    double getLoudest() const { // blocks of 512 frames
-        double loudest = 0;
-        constexpr int length = 34;
-        for (std::size_t i = length; i <= powers.size(); i++)
-            loudest = std::max(loudest, std::accumulate(&powers[i - length], &powers[0] + i, 0.0) / length);
-        return 10 * std::log10(loudest) - 0.7;
-    }
-
-private:
-    struct Stage {
-        double b0, b1, b2, a1, a2, z1 = 0, z2 = 0;
-        double run(double x) {
-            const double y = b0 * x + z1;
-            z1 = b1 * x - a1 * y + z2;
-            z2 = b2 * x - a2 * y;
-            return y;
-        }
-    };
-    struct Filter { // at 44100 Hz
-        Stage shelf{1.5308412, -2.6509800, 1.1690790, -1.6636551, 0.7125954};
-        Stage highPass{1, -2, 1, -1.9891696, 0.9891990};
-        double run(double x) { return highPass.run(shelf.run(x)); }
-    };
-    Filter filters[2];
-    std::vector<double> powers;
-};
 
 /// The loudest sample of a stretch of time; infinity when one is no number.
 float render(Quillane_AudioMan& engine, double seconds, Loudness* loudness = nullptr) {
@@ -85,7 +49,7 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
             engine.setStateInfo(text.data(), static_cast<int>(text.size()), false);
             for (int key : {48, 55, 60, 64})
                 engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 100, 0);
-            Loudness loudness;
+            Loudness loudness(44100);
             const float peak = render(engine, 8, &loudness);
             BOOST_TEST(peak < 0.707f); // -3 dB
             BOOST_TEST(std::fabs(loudness.getLoudest() + 20.5) < 2.5, loudness.getLoudest());

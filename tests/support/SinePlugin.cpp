@@ -1,4 +1,5 @@
-/// A plug-in whose every sample can be foretold: keys held down are sines, heard 32 frames late.
+/// A plug-in whose every sample can be foretold: keys held down are sines, heard 32 frames late. The modulation wheel
+/// lets them sway by up to 50 cents, five times a second, and pressure makes them up to twice as loud.
 /// The host program's tests load it.
 #include "platform/vst2/AudioEffectX.h"
 
@@ -76,10 +77,13 @@ public:
                     play(event.midi);
             float sum = 0;
             for (int key = 0; key < 128; ++key)
-                if (held[key]) // a cosine: its first sample is its loudest
-                    sum += float(std::cos(2 * M_PI * 440 * std::exp2((key - 69) / 12.0) * age[key]++ / sampleRate));
+                if (held[key]) { // a cosine: its first sample is its loudest
+                    const double seconds = age[key]++ / sampleRate;
+                    const double sway = wheel * 0.0293 / (2 * M_PI * 5) * std::sin(2 * M_PI * 5 * seconds);
+                    sum += float(std::cos(2 * M_PI * 440 * std::exp2((key - 69) / 12.0) * (seconds + sway)));
+                }
             outputs[0][frame] = outputs[1][frame] = delay[position];
-            delay[position] = sum * volume;
+            delay[position] = sum * volume * (1 + pressure);
             position = (position + 1) % latency;
         }
         pending.clear();
@@ -102,6 +106,10 @@ public:
 
 private:
     void play(const uint8_t (&midi)[4]) {
+        if (midi[0] == 0xB0 && midi[1] == 1)
+            wheel = midi[2] / 127.0f;
+        if (midi[0] == 0xD0)
+            pressure = midi[1] / 127.0f;
         const bool on = (midi[0] & 0xF0) == 0x90 && midi[2] > 0;
         if (on || (midi[0] & 0xF0) <= 0x90) {
             held[midi[1]] = on;
@@ -115,7 +123,7 @@ private:
     int age[128] = {};
     float delay[latency] = {};
     int position = 0;
-    float volume = 0.1f;
+    float volume = 0.1f, wheel = 0, pressure = 0;
     std::string chunk;
 };
 
