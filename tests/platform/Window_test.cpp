@@ -78,6 +78,8 @@ struct Editor {
           parent(display.createWindow(0, 0, 300, 200, host)) {
         window = Window::create(asParent(parent), 200, 100, client);
         BOOST_REQUIRE(window);
+        // Without a window manager, keys would go to whatever is under the pointer.
+        xcb_set_input_focus(display.connection, XCB_INPUT_FOCUS_NONE, XCB_NONE, XCB_CURRENT_TIME);
         run();
         client.take();
     }
@@ -87,6 +89,8 @@ struct Editor {
     }
     void run() {
         display.sync();
+        if (window)
+            window->getScreenArea(); // with the answer, all events from before it are here
         if (window)
             window->processEvents();
         if (window)
@@ -152,13 +156,14 @@ BOOST_AUTO_TEST_CASE(presses_carry_their_own_button_modifiers_and_time) {
     check(editor.take(),
           {"down 10 10 m7", "up 10 10", "wheel 10 10 m8 +1", "wheel 10 10 m8 -1", "down 10 10 m0", "up 10 10"});
 
-    const uint32_t first = editor.client.pressTime;
-    std::this_thread::sleep_for(std::chrono::milliseconds(60));
+    // The time is that of the press, not of the call that delivers it.
+    std::vector<uint32_t> times;
+    editor.client.onPress = [&] { times.push_back(editor.client.pressTime); };
     display.click();
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    display.click();
     editor.run();
-    BOOST_TEST(editor.client.pressTime - first >= 50);
-    BOOST_TEST(editor.client.pressTime - first < 200);
+    BOOST_TEST((times.size() == 2 && times[1] - times[0] >= 90));
 }
 
 BOOST_AUTO_TEST_CASE(keys_arrive_after_a_press_and_unused_ones_go_back_to_the_host) {
@@ -249,9 +254,11 @@ BOOST_AUTO_TEST_CASE(the_tick_keeps_25_ms_and_doesnt_make_up_for_a_pause) {
     const auto wait = [](int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); };
     wait(300);
     editor.client.numTicks = 0;
+    const auto start = std::chrono::steady_clock::now();
     for (int i = 0; i < 20; i++)
         editor.run();
-    BOOST_TEST(editor.client.numTicks <= 2);
+    BOOST_TEST(editor.client.numTicks <=
+               2 + (std::chrono::steady_clock::now() - start) / std::chrono::milliseconds(25));
 
     // A host that calls in the middle of our own call finds nothing to do.
     editor.client.onTick = [&] { editor.window->processEvents(); };
@@ -420,6 +427,7 @@ BOOST_AUTO_TEST_CASE(to_and_from_another_program) {
     BOOST_TEST(editor.waitFor("over 50 50 m0 type 2"));
     display.release();
     BOOST_TEST(editor.waitFor("file 50 50 m0 '" + file + "'"));
+    BOOST_TEST(peer.readLine() == "dragged"); // until then it holds the pointer
 
     editor.client.onPress = [&] { editor.window->getDragDrop().doDragDrop(AM_DragDropType_MidiFile, "MThd", file); };
     display.move(110, 60);

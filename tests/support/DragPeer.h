@@ -26,6 +26,7 @@ public:
             bind .target <<Drop:DND_Files>> {puts "dropped [lindex %D 0]"; flush stdout; return copy}
             tkdnd::drag_source register .target DND_Files
             bind .target <<DragInitCmd>> {list copy DND_Files [list [lindex $argv 0]]}
+            bind .target <<DragEndCmd>> {puts dragged; flush stdout}
             update
             puts ready
             flush stdout

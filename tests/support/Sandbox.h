@@ -6,7 +6,10 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <string>
+#include <utility>
+#include <vector>
 
 /// A fresh folder for one test. Meanwhile the product looks for all its folders in there:
 /// "plugin" stands for the library's folder, "share" for the place of shared data, "home" for the user's.
@@ -18,12 +21,17 @@ struct Sandbox {
         path = ::mkdtemp(name.data());
         for (const char* folder : {"plugin", "share", "home"})
             std::filesystem::create_directory(path / folder);
-        ::setenv("QUILLANE_LIBRARY_FOLDER", (path / "plugin").c_str(), 1);
-        ::setenv("XDG_DATA_HOME", (path / "share").c_str(), 1);
-        ::setenv("XDG_CONFIG_HOME", (path / "home" / ".config").c_str(), 1);
-        ::setenv("HOME", (path / "home").c_str(), 1);
+        set("QUILLANE_LIBRARY_FOLDER", path / "plugin");
+        set("XDG_DATA_HOME", path / "share");
+        set("XDG_CONFIG_HOME", path / "home" / ".config");
+        set("HOME", path / "home");
     }
-    ~Sandbox() { std::filesystem::remove_all(path); }
+    /// An older one is in force again: what still lives in there may save.
+    ~Sandbox() {
+        for (const auto& [name, value] : before)
+            value ? ::setenv(name, value->c_str(), 1) : ::unsetenv(name);
+        std::filesystem::remove_all(path);
+    }
     Sandbox(const Sandbox&) = delete;
     Sandbox& operator=(const Sandbox&) = delete;
 
@@ -46,4 +54,13 @@ struct Sandbox {
         return std::distance(std::filesystem::recursive_directory_iterator(path),
                              std::filesystem::recursive_directory_iterator());
     }
+
+private:
+    void set(const char* name, const std::filesystem::path& value) {
+        const char* const old = std::getenv(name);
+        before.emplace_back(name, old ? std::optional<std::string>(old) : std::nullopt);
+        ::setenv(name, value.c_str(), 1);
+    }
+
+    std::vector<std::pair<const char*, std::optional<std::string>>> before;
 };

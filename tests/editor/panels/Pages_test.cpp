@@ -38,7 +38,9 @@ struct MidiPage : Page {
                "PROPERTY control='Table' name='headerOffsetY' id='0' value='50'\n"
                "PROPERTY control='Table' name='FontSize' id='0' value='10'\n"
                "PROPERTY control='Table' name='rowHeightFactor' id='0' value='1.5'\n"
-               "PROPERTY control='Table' name='maxDisplayedRows' id='0' value='5'\n") {}
+               "PROPERTY control='Table' name='maxDisplayedRows' id='0' value='5'\n") {
+        setRows({}); // all editors of a process share them
+    }
 
     enum Column { Parameter = 60, Channel = 220, Controller = 330, Mode = 440, Type = 550, Delete = 655, Bar = 690 };
     static AM_Point cell(int row, Column column) {
