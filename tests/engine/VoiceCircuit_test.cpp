@@ -5,6 +5,7 @@
 #include <cstring>
 #include <map>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -233,6 +234,23 @@ BOOST_AUTO_TEST_CASE(what_a_note_modulates) {
     BOOST_TEST(engine.countSounding() == 1);
     engine.renderCalls(15);
     BOOST_TEST(getSource(engine, Gate)[15] == 0);
+}
+
+BOOST_AUTO_TEST_CASE(each_note_has_sources_of_its_own) {
+    VoiceEngine engine;
+    std::set<float> randoms;
+    float last = 0;
+    for (int key : {60, 61, 62, 63}) {
+        engine.key(key, 100);
+        engine.renderCalls(2);
+        BOOST_TEST(getSource(engine, Alternate)[0] != last);
+        last = getSource(engine, Alternate)[0];
+        randoms.insert(getSource(engine, Random)[0]);
+    }
+    BOOST_TEST(randoms.size() > 1u);
+    engine.context.firstMidiReceiver->receiveMidiEvent(AM_Midi_Pressure, 0, 40, 1, 0); // another key's
+    engine.renderCalls(200);
+    BOOST_TEST(getSource(engine, Pressure)[0] == 0);
 }
 
 BOOST_AUTO_TEST_CASE(glides) {

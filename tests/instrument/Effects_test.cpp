@@ -158,6 +158,29 @@ BOOST_AUTO_TEST_CASE(repeat_with_feedback) {
     BOOST_TEST(sound[0][44100] == 0.5f, boost::test_tools::tolerance(0.01f));
 }
 
+BOOST_AUTO_TEST_CASE(wander_from_side_to_side) {
+    Effects effects;
+    effects.set("Dly1", "Mix", 100);
+    effects.set("Dly1", "CrsB", 50);
+    const Sound sound = effects.run({0}, 2 * second);
+    for (const auto& [frame, left, right] :
+         {std::tuple{22050, 1.0f, 0.0f}, {44100, 0.0f, 0.5f}, {66150, 0.25f, 0.0f}}) {
+        BOOST_TEST(std::fabs(sound[0][frame] - left) < 0.02f, frame << " left " << sound[0][frame]);
+        BOOST_TEST(std::fabs(sound[1][frame] - right) < 0.02f, frame << " right " << sound[1][frame]);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(are_gone_after_a_reset) {
+    for (const char* module : {"Chrs", "Dly1"}) {
+        Effects effects;
+        effects.set(module, "Mix", 100);
+        effects.hum(second);
+        BOOST_TEST(getPeak(effects.hum(second)) > 0.1f);
+        effects.root.prepareAll();
+        BOOST_TEST(getPeak(effects.run({}, second)) == 0, module);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(of_the_chorus_end_with_every_setting) {
     for (float feedback : {-100.0f, 95.0f, 100.0f})
         for (float center : {0.0f, 100.0f})

@@ -143,6 +143,7 @@ const Effect effects[] = {
     {"ENV1:Sus", 50, "ENV1:Sus=80", decay, -1.9, -5.8},
     {"ENV1:SusT", -50, "ENV1:Dec=0", decay, 0, -7.9},
     {"ENV1:Rel", 49, "", release, 0.004, 0.293},
+    {"ENV1:Rel", 49, "ENV1:Sus=50", release, 0.004, 0.293},
     {"ENV1:Vel", 100, "velocity=64 ", loudness, -25.4, -30.2},
 
     {"LFO1:Sync", 4, LFO, swingsPerSecond, 8, 2},

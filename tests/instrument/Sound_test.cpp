@@ -147,6 +147,26 @@ BOOST_AUTO_TEST_CASE(do_not_begin_by_chance) {
     }
 }
 
+/// What a voice played before leaves nothing behind.
+BOOST_AUTO_TEST_CASE(sound_the_same_in_a_used_voice) {
+    Player player;
+    player.set("main:#Chrs=0 main:#Dly1=0 VCC:Drft=0 ENV1:Sus=50 LFO1:Trig=1 LFO1:DMD1=0 LFO1:Dly=20 OSC1:VtoD=100 "
+               "VCF0:Cut=60 VCF0:Res=90");
+    Sound first;
+    for (int note = 0; note < 40; note++) { // each voice plays several
+        player.play(60);
+        const Sound sound = player.render(0.4);
+        player.release(60);
+        player.render(0.4);
+        if (note == 0)
+            first = sound;
+        float difference = 0;
+        for (size_t i = 0; i < sound[0].size(); i++)
+            difference = std::max(difference, std::fabs(sound[0][i] - first[0][i]));
+        BOOST_TEST(difference < 1e-4f, "note " << note << ": " << difference);
+    }
+}
+
 /// With "single" all voices swing together, from the first key after silence on.
 BOOST_AUTO_TEST_CASE(can_share_an_lfo) {
     Player player;
