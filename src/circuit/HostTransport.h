@@ -7,8 +7,8 @@ struct AM_HostTransport {
     double tempo = 120;
     int numerator = 4;
     int denominator = 4;
-    double quarter = 0;  // position in quarter notes
-    double barStart = 0; // quarter notes
+    double quarter = 0;     // position in quarter notes
+    double barStart = 0;    // quarter notes
     bool isPlaying = false; // hosts that don't say so are found out by their position
 };
 

@@ -326,8 +326,8 @@ private:
     int passThroughPosition = 0;
     bool latencyBufferInUse = false;
     std::atomic<bool> latencyBufferForced{false}; // which preferences and editor don't know yet
-    float outputGain = -1; // where the last sub-block ended, -1 before the first one
-    double barsFoundUntil = 0; // quarter notes
+    float outputGain = -1;                        // where the last sub-block ended, -1 before the first one
+    double barsFoundUntil = 0;                    // quarter notes
     CutSmoother cutSmoother;
     std::atomic<int> renderMode{-1};
     std::atomic<bool> controllerSourcesInvalid{false};

@@ -303,7 +303,7 @@ AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames) {
 /// Each sub-block looks on where the last one ended: however inexact a host's positions are, no bar is missed or counts
 /// twice. After a jump, a bar that began less than half a frame ago counts.
 void AM_AudioMan::findNewBar(double quarters, double quartersPerFrame) {
-    constexpr double tolerance = 0.4; // frames; on half a frame lie bars of songs at 128 beats a minute
+    constexpr double tolerance = 0.4;     // frames; on half a frame lie bars of songs at 128 beats a minute
     constexpr double smallestJump = 0.01; // quarter notes; some hosts round to 1920ths
     const double start = context->songPosition - tolerance * quartersPerFrame;
     if (!(std::fabs(start - barsFoundUntil) < smallestJump))

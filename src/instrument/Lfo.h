@@ -52,8 +52,8 @@ private:
         double phase;        // cycles, 0 to 1
         float delayProgress; // 0 to 1
         int32_t chunks;      // since the note began
-        float target;       // where the smoothing ramp ended
-        float band, output; // of the smoothing filter
+        float target;        // where the smoothing ramp ended
+        float band, output;  // of the smoothing filter
         float previousRandom, nextRandom;
         int32_t secondHalf;
         int32_t restartPending;

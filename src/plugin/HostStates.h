@@ -12,7 +12,8 @@ class ChangeMarks;
 /// are presets or steps of the host's undo, and what the user has locked and set since stays.
 class HostStates {
 public:
-    /// Marks the state as new unless it is the one that is there. False when the text is none: nothing has changed then.
+    /// Marks the state as new unless it is the one that is there. False when the text is none: nothing has changed
+    /// then.
     bool load(AM_AudioMan& engine, ChangeMarks& marks, std::string_view state);
 
 private:

@@ -10,15 +10,14 @@ namespace {
 
 struct Page {
     const char* name;
-    const char* button;   // opens it
-    float place;          // where on the button
-    const char* control;  // shows there
+    const char* button;  // opens it
+    float place;         // where on the button
+    const char* control; // shows there
 };
-constexpr Page pages[] = {
-    {"modulation", "Tabs", 0.1f, "TuneDepth"}, {"effects", "Tabs", 0.4f, "ChorusSpeed2"},
-    {"voice", "Tabs", 0.6f, "VoicePan"},       {"arpeggiator", "Tabs", 0.9f, "StepMod"},
-    {"presets", "Browse", 0.5f, "_ModulePresets"}, {"midi", "Midi", 0.5f, "MidiAssigns"},
-    {"setup", "Setup", 0.5f, "DisplayPreferences"}};
+constexpr Page pages[] = {{"modulation", "Tabs", 0.1f, "TuneDepth"},     {"effects", "Tabs", 0.4f, "ChorusSpeed2"},
+                          {"voice", "Tabs", 0.6f, "VoicePan"},           {"arpeggiator", "Tabs", 0.9f, "StepMod"},
+                          {"presets", "Browse", 0.5f, "_ModulePresets"}, {"midi", "Midi", 0.5f, "MidiAssigns"},
+                          {"setup", "Setup", 0.5f, "DisplayPreferences"}};
 
 } // namespace
 

@@ -340,8 +340,11 @@ BOOST_AUTO_TEST_CASE(locks_hold_against_presets_and_give_way_to_undo) {
         std::string text;
         AM_LockedParameters locked;
         float expected;
-    } cases[] = {{value + lock, Stay, 20}, {value, FollowLocked, 20}, {value + lock, FollowLocked, 30},
-                 {"#cm=OSC1\n" + lock, FollowLocked, 20}, {value, Follow, 30}};
+    } cases[] = {{value + lock, Stay, 20},
+                 {value, FollowLocked, 20},
+                 {value + lock, FollowLocked, 30},
+                 {"#cm=OSC1\n" + lock, FollowLocked, 20},
+                 {value, Follow, 30}};
     for (const auto& [text, locked, expected] : cases) {
         Synth synth;
         synth.set("VCF0", "Cut", 20);

@@ -132,9 +132,9 @@ BOOST_AUTO_TEST_CASE(a_stranger_finds_its_way) {
     BOOST_TEST(call(component, 7, 1, 1) == 0);                        // event outputs
     void* const processor = query(component, {0x42043F99, 0xB7DA453C, 0xA569E79D, 0x9AAEC33D});
     BOOST_TEST_REQUIRE(processor);
-    BOOST_TEST(call(processor, 5, 0) == 0);          // 32 bit
-    BOOST_TEST(call(processor, 5, 1) == 1);          // 64 bit
-    BOOST_TEST(call<uint32_t>(processor, 6) == 16u); // latency
+    BOOST_TEST(call(processor, 5, 0) == 0);           // 32 bit
+    BOOST_TEST(call(processor, 5, 1) == 1);           // 64 bit
+    BOOST_TEST(call<uint32_t>(processor, 6) == 16u);  // latency
     BOOST_TEST(call<uint32_t>(processor, 10) == ~0u); // tail
     BOOST_TEST(!query(component, {0xDCD7BBE3, 0x7742448D, 0xA874AACC, 0x979C759E}));
 

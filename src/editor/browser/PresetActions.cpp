@@ -31,8 +31,7 @@ std::string getSaveFormatName(AM_View_Interface& viewInterface) {
     return viewInterface.getParameterText(parameter->ParamID, static_cast<float>(format));
 }
 
-bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewControl* presetBar,
-                    std::string_view title) {
+bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewControl* presetBar, std::string_view title) {
     if (auto* const folders = dynamic_cast<PresetPane*>(viewMan.findControl("_PresetFolders")))
         folders->setListName(listName);
     if (AM_ViewControl* const caption = viewMan.findControl("_PresetType"))

@@ -49,7 +49,7 @@ private:
     int infoMask = 0xFFFF;                // which records are shown
     int infoIndex = 1;
     bool channelInfo = false;
-    bool quiet = false; // shows nothing at rest
+    bool quiet = false;                // shows nothing at rest
     int numModes = 0, currentMode = 0; // of the version port
     int pollTicks = 0;
     std::vector<AM_String> menuPaths; // of the presets that the menu offers
