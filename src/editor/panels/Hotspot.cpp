@@ -53,8 +53,8 @@ bool AM_View_Hotspot::mouseDown(AM_Point, int) {
 void AM_View_Hotspot::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     if (message == AM_Message_HotspotExport)
         writePart(value);
-    else if (message == AM_Message_HostGone)
-        AM_Object::receiveMessage(sender, message, value, data);
+    else
+        AM_ViewControl::receiveMessage(sender, message, value, data);
 }
 
 void AM_View_Hotspot::writePart(int part) const {

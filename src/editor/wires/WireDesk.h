@@ -23,7 +23,6 @@ struct WireDesk {
     int wireColourCounter = 0; // moves on with every new wire
     bool wireDragInProgress = false;
     bool newWireFromInput = false; // it began at an input without a source
-    bool cloningWire = false;      // it began at an input, but its source draws it
     ControlRef<AM_View_WireIn> lastSourceMenuWire;
 
     WireCacheUpdater updater;

@@ -67,13 +67,13 @@ void AM_View_WireIn::setParameterValue(int port, const AM_ParameterValue& newVal
         sequenceText = newValue.text();
         if (sequenceText.empty())
             AM_STD::debugLog("empty wire sequence set");
-        if (desk->wireDragInProgress)
+        if (isStoringDrag())
             removeOrphanWires();
         else
             resequencePending = true;
     } else if (port == Port_Colours && !newValue.text().empty()) {
         colourMap.deserialize(newValue.text());
-        resequencePending |= !desk->wireDragInProgress;
+        resequencePending |= !isStoringDrag();
     }
 }
 
@@ -124,6 +124,8 @@ void AM_View_WireIn::disconnect() {
 }
 
 void AM_View_WireIn::connectTo(const AM_View_WireOut& plug, int colour) {
+    if (proxy && proxy->source.get() != &plug)
+        proxy = nullptr; // it would take the wire back
     setProperty("WireUp!", 0, plug.getName());
     setProperty("WireColor", 0, std::to_string(colour));
 }

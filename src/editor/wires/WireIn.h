@@ -111,6 +111,7 @@ private:
 
     // The boss
     bool keepsSequence() const { return getParamInfo(Port_Sequence); }
+    bool isStoringDrag() const;
     bool keepsColours() const { return getParamInfo(Port_Colours); }
     void findBoss();
     void buildWireTable();
@@ -133,6 +134,7 @@ private:
     WirePath path;
     bool pressed = false;
     bool endDragged = false;
+    ControlRef<AM_View_WireOut> pressedPlug; // a copy of the wire is dragged out of it
     std::chrono::steady_clock::time_point pressTime;
 
     WireLook cachedWire; // what the picture shows
@@ -148,4 +150,5 @@ private:
     std::string sequenceText;
     AM_SerializableDictionary colourMap{128}; // colour indexes by wire
     bool resequencePending = false;
+    bool isStoring = false; // what comes back meanwhile is known
 };

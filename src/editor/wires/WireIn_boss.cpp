@@ -4,6 +4,7 @@
 #include "editor/wires/WireIn.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 #include "model/ParamInfo.h"
 
 #include <algorithm>
@@ -127,6 +128,11 @@ void AM_View_WireIn::notifyBossAboutWireColourRemoval(AM_View_WireIn& wire) {
 
 // --- The texts
 
+/// Whether a text comes back that a drag in this editor has written.
+bool AM_View_WireIn::isStoringDrag() const {
+    return isStoring && desk->wireDragInProgress;
+}
+
 /// "Alo>b3X:" says that the first wire follows the second. What the parameter can't hold is left out.
 void AM_View_WireIn::storeSequence() {
     if (wireTable.empty() || !keepsSequence())
@@ -144,6 +150,7 @@ void AM_View_WireIn::storeSequence() {
     }
     AM_STD::debugLog("%s", text);
     storeColours();
+    const ScopedValue storing(isStoring, true);
     setPortValue(Port_Sequence, AM_ParameterValue(std::string_view(text)));
 }
 
@@ -156,6 +163,7 @@ void AM_View_WireIn::storeColours() {
         const size_t lastItem = text.rfind(':');
         text.resize(lastItem == std::string::npos ? 0 : lastItem);
     }
+    const ScopedValue storing(isStoring, true);
     if (getPortParameterData(Port_Colours)->text() != text)
         setPortValue(Port_Colours, AM_ParameterValue(std::string_view(text)));
 }

@@ -39,10 +39,11 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
         return menu.show();
     }
     desk->wireDragInProgress = pressed = true;
-    desk->cloningWire = source && (modifiers & platform::ModifierShift);
-    if (desk->cloningWire) {
+    pressedPlug = nullptr;
+    if (source && (modifiers & platform::ModifierShift)) {
         AM_STD::debugLog("cloning Wire form source");
         pickNextWireColour();
+        pressedPlug = source;
         return source->mouseDown(point, modifiers);
     }
     if (source) {
@@ -61,8 +62,8 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
 }
 
 void AM_View_WireIn::mouseDrag(AM_Point point) {
-    if (source && desk->cloningWire) {
-        source->mouseDrag(point);
+    if (pressedPlug) {
+        pressedPlug->mouseDrag(point);
         return;
     }
     endPoint = point;
@@ -71,9 +72,8 @@ void AM_View_WireIn::mouseDrag(AM_Point point) {
 
 void AM_View_WireIn::mouseUp(AM_Point point) {
     pressed = endDragged = false;
-    if (std::exchange(desk->cloningWire, false)) {
-        if (source)
-            source->mouseUp(point);
+    if (const auto plug = std::exchange(pressedPlug, nullptr)) {
+        plug->mouseUp(point);
         return;
     }
     if (std::exchange(desk->newWireFromInput, false))

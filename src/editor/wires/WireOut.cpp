@@ -30,11 +30,6 @@ AM_View_WireOut::AM_View_WireOut(AM_ViewMan* viewMan, const AM_Rect& bounds)
     setNumberedName("WireOut");
 }
 
-void AM_View_WireOut::receiveMessage(AM_Object* sender, int message, int value, void* data) {
-    if (message == AM_Message_HostGone)
-        AM_Object::receiveMessage(sender, message, value, data);
-}
-
 void AM_View_WireOut::setWireColour(AM_Colour* colour) {
     setColour(colour, Colour_Wire);
 }

@@ -15,7 +15,6 @@ public:
 
     static const AM_ControlTypeInfo typeInfo;
     const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
-    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
 
     void setWireColour(AM_Colour* colour); // of the wire being handled
     AM_Colour* getWireColour() const;

@@ -80,6 +80,11 @@ BOOST_AUTO_TEST_CASE(wires_are_drawn_moved_chained_cut_and_undone) {
         {"W3", "W0", platform::ModifierShift, "2 2<3 2<1 2"}, // a copy
         {"Wire@ENV", "Wire@LFO", platform::ModifierSecondary, "1 1<3 1<1 1"},
         {"W3", "Skin", 0, "1 0 0 0"}, // cut, with all that hangs on it
+        {"W1", "W0", 0, "1 1<0 0 0"},
+        {"W2", "W1", 0, "1 1<0 1<1 0"},
+        {"Wire@ENV", "W1", 0, "1 2 2<1 0"}, // it goes its own way, and what follows it goes along
+        {"W0", "W0", 0, "1 2 2<1 0"},       // a click
+        {"W0", "Skin", 0, "0 2 2<1 0"},
     };
     for (const auto& row : k_Drags) {
         const std::string before = wires();
@@ -140,6 +145,30 @@ BOOST_AUTO_TEST_CASE(presets_say_who_follows_whom) {
     set("Edit:S0", 1);
     tick(2);
     BOOST_TEST(wires() == "1 1<0 1 2");
+}
+
+/// The wire that is copied can have lost its source by the time of the release.
+BOOST_AUTO_TEST_CASE(presets_come_while_a_wire_is_copied) {
+    drag("Wire@LFO", "W0");
+    press(on("W0"), platform::ModifierShift);
+    move({300, 200});
+    for (const auto& [source, value] : {std::pair("Edit:S0", 0.f), {"Edit:S1", 2.f}, {"Edit:S2", 2.f}})
+        set(source, value);
+    setText("Edit:WSeq", wire(2).getWireId() + ">" + wire(1).getWireId() + ":");
+    BOOST_TEST((find("Wire@LFO").getDisplayBounds() != find("Wire@LFO").getBounds()));
+    move({300, 300});
+    release();
+    tick(2);
+    BOOST_TEST((find("Wire@LFO").getDisplayBounds() == find("Wire@LFO").getBounds()));
+    BOOST_TEST(wires() == "0 2 2<1 0");
+}
+
+BOOST_AUTO_TEST_CASE(authors_name_and_colour_plugs) {
+    AM_ViewControl& plug = find("Wire@LFO");
+    plug.setEditMode(true);
+    plug.receiveMessage(nullptr, AM_Message_TextInputEnded, AM_EditMenuCmd_RenameControl,
+                        const_cast<char*>("Wire@Wheel"));
+    BOOST_TEST(plug.getName() == "Wire@Wheel");
 }
 
 BOOST_AUTO_TEST_CASE(wires_keep_their_colours) {
