@@ -135,8 +135,10 @@ void AM_ViewControl::changeVisibility(bool shows, unsigned layers, bool) {
 }
 
 void AM_ViewControl::showChildren(unsigned layers) {
-    for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
-        child->changeVisibility(visible && (child->layerMask & layers), ~0u, true);
+    for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl()) {
+        const bool shows = visible && (child->layerMask & layers);
+        child->changeVisibility(shows, shows ? layers : ~0u, true); // some show something else on each layer
+    }
 }
 
 // --- Who is there

@@ -163,6 +163,29 @@ BOOST_FIXTURE_TEST_CASE(stages_are_moved_inserted_and_removed, EditorsFixture) {
     tick(2);
 }
 
+/// Each tab of a pane has its envelope, also after a page has been turned or the window was closed.
+BOOST_AUTO_TEST_CASE(tabs_hold_an_envelope_each) {
+    EditorFixture editor("CONTROL type='Pane' name='Pages' bounds='0 0 400 300' parent='root'\n"
+                         "PROPERTY control='Pages' name='layer' id='1' value='Other page'\n"
+                         "CONTROL type='Pane' name='Tabs' bounds='0 0 400 300' parent='Pages' layerMask='1'\n"
+                         "PROPERTY control='Tabs' name='layer' id='1' value='Two'\n"
+                         "CONTROL type='MultiStage' name='E' bounds='20 20 240 120' parent='Tabs' layerMask='3'\n"
+                         "PARAMETER control='Tabs' port='LayerMem' module='Edit' parameter='Mode'\n"
+                         "PARAMETER control='E' port='MSEG1' module='Edit' parameter='Env'\n"
+                         "PARAMETER control='E' port='MSEG2' module='Edit' parameter='Env'\n",
+                         getEditorTypes(), 0, addEditors);
+    const auto getEnvelope = [&] { return editor.find<AM_View_MultiStage>("E").getCurrentEnvelope(); };
+    BOOST_TEST(getEnvelope() == 0);
+    editor.find("Tabs").selectLayer(1);
+    BOOST_TEST(getEnvelope() == 1);
+    for (const int page : {1, 0})
+        editor.find("Pages").selectLayer(page);
+    BOOST_TEST(getEnvelope() == 1);
+    editor.close();
+    editor.open();
+    BOOST_TEST(getEnvelope() == 1);
+}
+
 /// Presets can hold anything: it is shown somehow, and a press changes nothing that isn't there.
 BOOST_FIXTURE_TEST_CASE(damaged_records_are_harmless, EditorsFixture) {
     auto& control = show<AM_View_MultiStage>("MultiStage", {{"MSEG1", "Env"}});
