@@ -29,17 +29,6 @@ constexpr const char* k_Graphics[] = {"PresetSaverBackground", "PresetSaverForeG
 constexpr size_t k_MaxShownName = 62; // bytes
 constexpr float k_TextSize = 11, k_TextOffset = -1;
 
-enum Command {
-    Command_Save = 1,
-    Command_Load,
-    Command_Copy,
-    Command_Paste,
-    Command_ShowTags,
-    Command_HideTags,
-    Command_Format = 20,
-    Command_NksFormat = 23,
-};
-
 constexpr char k_TagPane[] = "TagPane", k_Tuning[] = "Tuning";
 
 /// One for all bars of this process; the last one takes it along.
@@ -169,45 +158,45 @@ void AM_View_PresetSaver::openBrowser() {
 bool AM_View_PresetSaver::showFormatMenu(AM_Point point, const AM_ParamInfo& format) {
     ControlMenu menu(*this, point);
     const int current = getInterface().getSaveFormat();
-    const int first = static_cast<int>(format.minValue), last = static_cast<int>(format.maxValue);
-    for (int value = first; value <= last; ++value)
-        menu.addCheck(getInterface().getParameterText(format.ParamID, static_cast<float>(value)),
-                      Command_Format + value - first, value == current);
+    for (int value = static_cast<int>(format.minValue); value <= static_cast<int>(format.maxValue); ++value)
+        menu.addCheck(getInterface().getParameterText(format.ParamID, static_cast<float>(value)), value == current,
+                      [this, value] { chooseFormat(value); });
     if (hasNksFolder(getInterface()))
-        menu.addCheck(k_NksFormatName, Command_NksFormat, current == AM_Save_NKS);
-    if (const AM_ViewControl* const tags = getViewMan()->findControl(k_TagPane)) {
+        menu.addCheck(k_NksFormatName, current == AM_Save_NKS, [this] { getInterface().setSaveFormat(AM_Save_NKS); });
+    if (const ControlRef<AM_ViewControl> tags = getViewMan()->findControl(k_TagPane)) {
         menu.addSeparator();
-        if (tags->isVisible())
-            menu.add("close Tags", Command_HideTags);
-        else
-            menu.add("Tag this patch", Command_ShowTags);
+        const bool shows = !tags->isVisible();
+        menu.add(shows ? "Tag this patch" : "close Tags", [tags, shows] {
+            if (tags)
+                tags->setVisibleInLayers(shows, ~0u, false);
+        });
     }
     return menu.show();
 }
 
-void AM_View_PresetSaver::chooseFormat(int index) {
-    debugLog("menuCommand_FirstFormat -> %d", index);
-    int value = index;
-    if (const AM_ParamInfo* const format = getParamInfo(Port_Format)) {
-        value += static_cast<int>(format->minValue);
-        setPortValue(Port_Format, static_cast<float>(value));
-    }
+void AM_View_PresetSaver::chooseFormat(int value) {
+    debugLog("menuCommand_FirstFormat -> %d", value);
+    setPortValue(Port_Format, static_cast<float>(value));
     getInterface().setSaveFormat(value);
 }
 
 bool AM_View_PresetSaver::showModuleMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    menu.add("copy", Command_Copy);
+    menu.add("copy", [this] { copy(); });
     if (canPaste())
-        menu.add("paste", Command_Paste);
+        menu.add("paste", [this] { paste(); });
     if (getPresetKind() != TuningPresets)
-        menu.add(AM_STD::formatText("save %s settings", getParamInfo(Port_Preset)->name), Command_Save);
+        menu.add(AM_STD::formatText("save %s settings", getParamInfo(Port_Preset)->name), [this] {
+            if (const AM_ParamInfo* const parameter = getParamInfo(Port_Preset))
+                getViewMan()->openSavePresetDialog(parameter->name);
+        });
     menu.addSeparator();
-    intptr_t number = 0;
+    int number = 0;
     for (const PresetListItem* item = getInterface().getPresetItems(getListName()); item;
          item = item->getNext(true), ++number)
         if (!item->isJunk())
-            menu.add(item->getName(), Command_Load, 0, ControlMenu::own, reinterpret_cast<void*>(number));
+            menu.add(item->getName(),
+                     [this, number, name = std::string(item->getName())] { loadFromMenu(number, name); });
     if (getParamInfo(Port_Lockable)) {
         menu.addSeparator();
         collectPortParameters(menu);
@@ -216,11 +205,11 @@ bool AM_View_PresetSaver::showModuleMenu(AM_Point point) {
 }
 
 /// The list may be another one by now, so the preset must still stand there under its name.
-void AM_View_PresetSaver::loadFromMenu(const AM_MenuItem& chosen) {
+void AM_View_PresetSaver::loadFromMenu(int number, const std::string& name) {
     const PresetListItem* item = getInterface().getPresetItems(getListName());
-    for (auto number = reinterpret_cast<intptr_t>(chosen.data); item && number > 0; --number)
+    for (; item && number > 0; --number)
         item = item->getNext(true);
-    if (item && item->getName() == chosen.text)
+    if (item && item->getName() == name)
         loadPreset(*this, *item, getListName());
 }
 
@@ -228,42 +217,6 @@ void AM_View_PresetSaver::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     menu.addControls("Attach Pane", AM_Message_ListPanes, clientPane);
-}
-
-bool AM_View_PresetSaver::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
-    if (code != k_PlayMenu || kind != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-
-    switch (command) {
-    case Command_Save:
-        if (const AM_ParamInfo* const parameter = getParamInfo(Port_Preset))
-            getViewMan()->openSavePresetDialog(parameter->name);
-        break;
-    case Command_Load:
-        loadFromMenu(*item);
-        break;
-    case Command_Copy:
-        copy();
-        break;
-    case Command_Paste:
-        paste();
-        break;
-    case Command_ShowTags:
-    case Command_HideTags:
-        if (AM_ViewControl* const tags = getViewMan()->findControl(k_TagPane))
-            tags->setVisibleInLayers(command == Command_ShowTags, ~0u, false);
-        break;
-    case Command_NksFormat:
-        getInterface().setSaveFormat(AM_Save_NKS);
-        break;
-    default:
-        if (command >= Command_Format)
-            chooseFormat(command - Command_Format);
-    }
-    return true;
 }
 
 // --- The clipboard
@@ -310,14 +263,7 @@ void AM_View_PresetSaver::draw(AM_Context& context) {
                        {bounds.x, bounds.y + k_TextOffset, bounds.width, bounds.height}, AM_Text_Centre, true);
 }
 
-void AM_View_PresetSaver::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    if (const AM_ViewControl* const pane = clientPane.get())
-        PropertyWriter(skin, PropertyWriter::control, getName()).write("clientpane", pane->getName(), 1);
-}
-
-void AM_View_PresetSaver::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name == "clientpane")
-        clientPane = getViewMan()->findControl(value);
+void AM_View_PresetSaver::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.push_back({"clientpane", &clientPane, getViewMan(), {.id = 1}});
 }

@@ -18,12 +18,10 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void mouseWheel(int, int) override {}
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
-    void writeProperties(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    void getProperties(PropertyRows& rows) override;
 
     enum PresetKind { InstrumentPresets, ModulePresets, TuningPresets };
     PresetKind getPresetKind() const;
@@ -37,9 +35,9 @@ private:
     const char* getListName() const { return listName.empty() ? nullptr : listName.c_str(); }
     void saveAtOnce(int modifiers);
     bool showFormatMenu(AM_Point point, const AM_ParamInfo& format);
-    void chooseFormat(int index);
+    void chooseFormat(int value);
     bool showModuleMenu(AM_Point point);
-    void loadFromMenu(const AM_MenuItem& item);
+    void loadFromMenu(int number, const std::string& name);
     void openBrowser();
 
     std::string listName; // of the module, or of its tunings

@@ -24,9 +24,6 @@ constexpr const char* colourSlots[] = {"Background", "Border", "Dot", "Line", "T
 enum { k_Background, k_Border, k_SelectBorder = 5, k_TweenBorder };
 constexpr const char* graphicSlots[] = {"Background"};
 
-constexpr char k_ClientProperty[] = "clientmultipoint";
-enum OrderCommand { k_Morph = 1, k_Duplicate, k_Exchange };
-
 constexpr float getSlot(int index) {
     return static_cast<float>(index) / k_NumWaves;
 }
@@ -93,10 +90,12 @@ void AM_View_MultiOrder::currentWaveChanged(int wave) {
     redraw();
 }
 
-void AM_View_MultiOrder::attachClient(AM_View_Multipoint* newClient) {
-    if (client)
-        client->setClientView(nullptr);
-    client = newClient;
+void AM_View_MultiOrder::settingsChanged() {
+    if (client == told)
+        return;
+    if (told)
+        told->setClientView(nullptr);
+    told = client;
     for (int i = 0; i < k_NumWaves; ++i)
         waveChanged(i);
     if (client)
@@ -126,16 +125,8 @@ bool AM_View_MultiOrder::mouseDown(AM_Point point, int modifiers) {
     lastPoint = point;
     const int pressed = findThumbnail(point);
     const bool hasControl = modifiers & platform::ModifierControl, hasAlt = modifiers & platform::ModifierAlt;
-    if (modifiers & platform::ModifierSecondary) {
-        menuTarget = pressed;
-        if (pressed >= 0 && pressed != currentWave) {
-            ControlMenu menu(*this, point);
-            menu.add("morph", k_Morph);
-            menu.add("duplicate", k_Duplicate);
-            menu.add("exchange", k_Exchange);
-            return menu.show();
-        }
-    }
+    if ((modifiers & platform::ModifierSecondary) && pressed >= 0 && pressed != currentWave)
+        return showMenu(point, pressed);
     if (hasControl && hasAlt) {
         if (pressed >= 0 && client) {
             client->copyWave(currentWave, pressed);
@@ -295,50 +286,36 @@ void AM_View_MultiOrder::draw(AM_Context& context) {
 
 // --- Menus
 
+/// What can be done with the current wave and another one.
+bool AM_View_MultiOrder::showMenu(AM_Point point, int wave) {
+    ControlMenu menu(*this, point);
+    menu.add("morph", [this, wave] {
+        highlight = wave;
+        blend(wave, currentWave);
+    });
+    menu.add("duplicate", [this, wave] {
+        if (client)
+            client->copyWave(currentWave, wave);
+        waveChanged(wave);
+    });
+    menu.add("exchange", [this, wave] {
+        if (client)
+            client->moveWave(currentWave, wave);
+        for (int i = std::min(currentWave, wave); i <= std::max(currentWave, wave); ++i)
+            waveChanged(i);
+    });
+    return menu.show();
+}
+
 void AM_View_MultiOrder::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addControls(
-        "Attach MultiPoint", AM_Message_ListControlsOfType, client.get(),
-        [this](AM_ViewControl* chosen) { attachClient(dynamic_cast<AM_View_Multipoint*>(chosen)); },
-        AM_View_Multipoint::typeInfo.typeName);
-}
-
-bool AM_View_MultiOrder::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
-    if (code != k_PlayMenu || kind != ControlMenu::own || command < k_Morph || command > k_Exchange || menuTarget < 0)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (command == k_Morph) {
-        highlight = menuTarget;
-        blend(menuTarget, currentWave);
-    } else if (client && command == k_Duplicate) {
-        client->copyWave(currentWave, menuTarget);
-        waveChanged(menuTarget);
-    } else if (client) {
-        client->moveWave(currentWave, menuTarget);
-        for (int i = std::min(currentWave, menuTarget); i <= std::max(currentWave, menuTarget); ++i)
-            waveChanged(i);
-    }
-    redraw();
-    return true;
+    menu.addControls("Attach MultiPoint", AM_Message_ListControlsOfType, client, AM_View_Multipoint::typeInfo.typeName);
 }
 
 // --- The skin
 
-void AM_View_MultiOrder::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    if (client)
-        PropertyWriter(skin, PropertyWriter::control, getName()).write(k_ClientProperty, client->getName(), 1);
-}
-
-void AM_View_MultiOrder::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name != k_ClientProperty)
-        return;
-    attachClient(dynamic_cast<AM_View_Multipoint*>(getViewMan()->findControl(value)));
-    if (!client)
-        AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(),
-                         std::string(value).c_str());
+void AM_View_MultiOrder::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.push_back({"clientmultipoint", &client, getViewMan(), {.id = 1}});
 }

@@ -21,12 +21,11 @@ public:
     void mouseWheel(int, int) override {}
     void timer() override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
-    void writeProperties(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    void getProperties(PropertyRows& rows) override;
+    void settingsChanged() override;
 
     // --- What the client tells
     void waveChanged(int wave);
@@ -50,9 +49,9 @@ private:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
     Thumbnail& at(int index) { return thumbnails[static_cast<size_t>(index)]; }
     void layoutThumbnail(int index);
-    void attachClient(AM_View_Multipoint* newClient);
     int findThumbnail(AM_Point point) const; // -1 without one
     int findWaveAt(float x) const;
+    bool showMenu(AM_Point point, int wave);
     void chooseWave(int wave);
     void blend(int from, int to); // the waves between both
     void dragThumbnail(float distance);
@@ -63,6 +62,7 @@ private:
 
     std::array<Thumbnail, k_NumWaves> thumbnails;
     ControlRef<AM_View_Multipoint> client;
+    ControlRef<AM_View_Multipoint> told; // that it has this one to tell
     int currentWave = 0;
     int highlight = 0;          // the other end of the marked range; walks back to the current wave
     int highlightCountdown = 0; // ticks
@@ -71,5 +71,4 @@ private:
     Drag dragMode = Drag::Select;
     AM_Point lastPoint{};
     int dropIndex = 0;
-    int menuTarget = -1;
 };

@@ -1,6 +1,6 @@
 #include "editor/panels/Container.h"
 
-#include "editor/core/ViewControl.h"
+#include "editor/core/ViewMan.h"
 #include "editor/graphics/Context.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -17,6 +17,12 @@ void embedControl(AM_ViewControl& container, AM_Object* object, unsigned layers,
     control->unlink();
     container.addControl(std::unique_ptr<AM_ViewControl>(control), layers, false);
     AM_STD::debugLog("%s%s - %f %f", logPrefix, control->getName(), before, control->getBounds().x);
+}
+
+void embedSelection(AM_ViewControl& container) {
+    if (AM_ViewControl* const selected = container.getViewMan()->getSelectedControl())
+        selected->sendToSelection(&container, AM_Message_PaneEmbedToLayerReply,
+                                  static_cast<int>(1u << container.getCurrentLayer()), nullptr);
 }
 
 void drawContainerName(AM_ViewControl& container, AM_Context& context) {

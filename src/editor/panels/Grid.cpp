@@ -201,31 +201,48 @@ void AM_View_Grid::mouseUp(AM_Point point) {
 
 // --- Menus
 
-// Indexes of the module menu. Columns 0 to 3 are themselves, and the number behind the last one is "same".
-enum GridCommand { Grid_Remove = 10, Grid_Active = 11, Grid_SideChain = 50, Grid_Insert = 100 };
+/// An entry's action. Another preset may come while the menu is open: then it does nothing.
+std::function<void()> AM_View_Grid::changeModule(Slot& slot, std::function<void()> change) {
+    return [this, &slot, name = std::string(slot.getName()), change = std::move(change)] {
+        selectedCell = {};
+        if (slot.hasModule() && slot.getName() == name)
+            change();
+    };
+}
 
 bool AM_View_Grid::showModuleMenu(AM_Point point, Slot& slot) {
-    menuModule = slot.getName();
     ControlMenu menu(*this, point);
-    const auto addInput = [&](const std::string& name, int index, bool isOn) {
-        menu.addCheck(name, index, isOn, 0, ControlMenu::own, &slot);
+    const auto add = [&](const std::string& text, bool isOn, const auto& change) {
+        menu.addCheck(text, isOn, changeModule(slot, [this, change] {
+                          change();
+                          sendStructure();
+                      }));
+    };
+    const auto addInput = [&](const std::string& text, bool isOn, int column, uint32_t more) {
+        add(text, isOn, [&slot, column, more] {
+            slot.flags = (slot.flags & ~(Slot::AllMainInputs | Slot::SameColumn)) | Slot::MainInput << column | more;
+        });
     };
     const bool isSame = slot.flags & Slot::SameColumn;
     for (int column = 0; column < columns; ++column)
-        addInput(AM_STD::formatText("Input %d", column + 1), column,
-                 !isSame && (slot.flags & Slot::MainInput << column));
-    addInput("same", columns, isSame);
+        addInput(AM_STD::formatText("Input %d", column + 1), !isSame && (slot.flags & Slot::MainInput << column),
+                 column, 0);
+    addInput("same", isSame, static_cast<int>(&slot - structure.slots[0]) % AM_GridStructure::k_MaxColumns,
+             Slot::SameColumn);
     if (slot.flags & Slot::HasSideChain) {
         menu.addSeparator();
         for (int column = 0; column < columns; ++column)
-            addInput(AM_STD::formatText("SideChain %d", column + 1), Grid_SideChain + column,
-                     slot.flags & Slot::SideChain << column);
+            add(AM_STD::formatText("SideChain %d", column + 1), slot.flags & Slot::SideChain << column,
+                [&slot, column] { slot.flags = (slot.flags & ~Slot::AllSideChains) | Slot::SideChain << column; });
     }
     menu.addSeparator();
-    addInput("active", Grid_Active, slot.isActive());
+    add("active", slot.isActive(), [this, &slot] { switchModule(slot); });
     if (!(slot.flags & Slot::Fixed)) {
         menu.addSeparator();
-        menu.add("remove", Grid_Remove, 0, ControlMenu::own, &slot);
+        menu.add("remove", changeModule(slot, [this, &slot] {
+                     slot.flags = (slot.flags & ~Slot::Active) | Slot::Parked;
+                     sendStructure();
+                 }));
     }
     return menu.show();
 }
@@ -248,7 +265,7 @@ bool AM_View_Grid::showAddMenu(AM_Point point, Cell cell) {
 
     ControlMenu menu(*this, point);
     for (const auto& [module, slot] : parked)
-        menu.add(slot->getName(), Grid_Insert + cell.row * columns + cell.column, 0, ControlMenu::own, slot);
+        menu.add(slot->getName(), changeModule(*slot, [this, slot = slot, cell] { insertModule(*slot, cell); }));
     AM_STD::debugLog("AM_View_Grid::mouseDown 3");
     return menu.show();
 }
@@ -260,47 +277,9 @@ void AM_View_Grid::buildContextMenu(ControlMenu& menu) {
     menu.addControls("Attach Pane", AM_Message_ListLayerPanes, clientPane);
 }
 
-bool AM_View_Grid::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item);
-    if (code != k_PlayMenu)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    // Another preset may have come while the menu was open.
-    auto* const slot = static_cast<Slot*>(item->data);
-    const bool isAdding = ControlMenu::getIndex(*item) >= Grid_Insert;
-    if (kind == ControlMenu::own && slot && slot->hasModule() &&
-        slot->getName() == (isAdding ? item->text : menuModule))
-        handleModuleCommand(ControlMenu::getIndex(*item), *slot);
-    selectedCell = {};
-    return true;
-}
-
-void AM_View_Grid::handleModuleCommand(int index, Slot& slot) {
-    const auto setInput = [&](int column, uint32_t more) {
-        slot.flags = (slot.flags & ~(Slot::AllMainInputs | Slot::SameColumn)) | Slot::MainInput << column | more;
-    };
-    if (index >= Grid_Insert) {
-        const int place = index - Grid_Insert;
-        insertModule(slot, {place % columns, std::min(place / columns, rows - 1)});
-        return;
-    }
-    if (index < columns)
-        setInput(index, 0);
-    else if (index == columns)
-        setInput(static_cast<int>(&slot - structure.slots[0]) % AM_GridStructure::k_MaxColumns, Slot::SameColumn);
-    else if (index >= Grid_SideChain && index < Grid_SideChain + columns)
-        slot.flags = (slot.flags & ~Slot::AllSideChains) | Slot::SideChain << (index - Grid_SideChain);
-    else if (index == Grid_Remove)
-        slot.flags = (slot.flags & ~Slot::Active) | Slot::Parked;
-    else if (index == Grid_Active)
-        switchModule(slot);
-    else
-        return;
-    sendStructure();
-}
-
 void AM_View_Grid::insertModule(Slot& slot, Cell cell) {
+    if (cell.column >= columns || cell.row >= rows)
+        return;
     AM_STD::debugLog("inserting GridObject at %d - %d\n", cell.column, cell.row);
     slot.flags = (slot.flags & ~(Slot::Parked | Slot::AllMainInputs)) | Slot::Active | Slot::MainInput << cell.column;
     std::swap(slot, getSlot(cell));
@@ -311,28 +290,8 @@ void AM_View_Grid::insertModule(Slot& slot, Cell cell) {
 
 // --- Skin text
 
-void AM_View_Grid::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name != "clientRack" && name != "clientPane")
-        return;
-    AM_ViewControl* const control = getViewMan()->findControl(value);
-    const bool isRack = name == "clientRack";
-    if (!control || (isRack && !control->hasType(AM_View_Rack::typeInfo.typeName))) {
-        AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(), std::string(value));
-        return;
-    }
-    if (isRack) {
-        clientRack = control;
-        applyStructure();
-    } else
-        clientPane = control;
-}
-
-void AM_View_Grid::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (clientRack)
-        writer.write("clientRack", clientRack->getName(), 1);
-    if (clientPane)
-        writer.write("clientPane", clientPane->getName(), 1);
+void AM_View_Grid::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.insert(rows.end(), {{"clientRack", &clientRack, getViewMan(), {.id = 1}},
+                             {"clientPane", &clientPane, getViewMan(), {.id = 1}}});
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 
 class AM_View_Rack;
 
@@ -61,13 +62,12 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void mouseWheel(int, int) override {}
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void drawModuleLabel(AM_Context& context, const AM_Rect& rect, int column, int row) const;
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void writeProperties(std::string& skin) override;
+    void getProperties(PropertyRows& rows) override;
+    void settingsChanged() override { applyStructure(); }
 
 private:
     struct Cell {
@@ -90,7 +90,7 @@ private:
     void moveModule(Cell from, Cell to);
     bool showModuleMenu(AM_Point point, AM_GridSlot& slot);
     bool showAddMenu(AM_Point point, Cell cell);
-    void handleModuleCommand(int index, AM_GridSlot& slot);
+    std::function<void()> changeModule(AM_GridSlot& slot, std::function<void()> change);
     void insertModule(AM_GridSlot& slot, Cell cell);
     void logStructure(const char* title) const;
 
@@ -107,7 +107,6 @@ private:
     int columns = AM_GridStructure::k_MaxColumns, rows = AM_GridStructure::k_MaxRows;
     std::string selectedModule;
     Cell selectedCell, targetCell; // of a drag
-    std::string menuModule;        // whose menu was opened last
     AM_Point pointer = {};
     AM_Point pointerOffset = {}; // from the press to the cell's centre
 };

@@ -24,8 +24,6 @@ constexpr const char* k_Colours[] = {"Background",       "Border",           "Te
                                      "toolbarInactiveBG"};
 constexpr const char* k_Graphics[] = {"ScrollUp", "ScrollDown", "Delete"};
 
-enum Command { Command_Mode = 3, Command_Type, Command_SelectedMode, Command_Parameter };
-
 constexpr int k_LastChannel = 16, k_LastController = 127;
 constexpr float k_UnitsPerChannel = 8.5f, k_UnitsPerController = 7; // of a drag
 
@@ -48,10 +46,6 @@ bool isModuleBefore(const std::string& a, const std::string& b) {
             return &a == &shorter;
     }
     return a < b;
-}
-
-void* toData(intptr_t number) {
-    return reinterpret_cast<void*>(number);
 }
 
 } // namespace
@@ -310,25 +304,29 @@ void AM_View_MidiAssignMenu::mouseWheel(int steps, int) {
 
 void AM_View_MidiAssignMenu::showValueMenu(AM_Point point, Column column) {
     ControlMenu menu(*this, point);
-    const std::span<const char*const> modes = MidiAssignMap::getModeNames(), types = MidiAssignMap::getTypeNames();
-    const AM_MidiMode mode = pressedAssign.mode;
-    const auto addValues = [&](Command command, std::span<const char* const> names, int first, int last, int current) {
+    const auto addValues = [&](auto AM_MidiAssign::*member, std::span<const char* const> names, int first, int last) {
         for (int value = first; value <= last; ++value)
-            menu.addCheck(names[value], command, value == current, 0, ControlMenu::own, toData(value));
+            menu.addCheck(names[value], value == pressedAssign.*member, [this, member, value] {
+                AM_MidiAssign changed = pressedAssign;
+                changed.*member = static_cast<std::remove_reference_t<decltype(changed.*member)>>(value);
+                store(changed);
+            });
     };
+    const AM_MidiMode mode = pressedAssign.mode;
     if (column == TypeColumn)
-        addValues(Command_Type, types, 0, k_NumMidiControllerTypes - 1, pressedAssign.type);
+        addValues(&AM_MidiAssign::type, MidiAssignMap::getTypeNames(), 0, k_NumMidiControllerTypes - 1);
     else if (isSelectedMode(mode))
-        addValues(Command_Mode, modes, mode, mode, mode);
+        addValues(&AM_MidiAssign::mode, MidiAssignMap::getModeNames(), mode, mode);
     else
-        addValues(Command_Mode, modes, AM_MidiMode_Normal, lastMode, mode);
+        addValues(&AM_MidiAssign::mode, MidiAssignMap::getModeNames(), AM_MidiMode_Normal, lastMode);
     menu.show();
 }
 
 void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    const bool isNew = isNewRow();
-    const int current = isNew || isSelectedMode(pressedAssign.mode) ? -1 : pressedAssign.parameter;
+    const bool isNew = isNewRow(), isSelected = isSelectedMode(pressedAssign.mode);
+    const int current = isNew || isSelected ? -1 : pressedAssign.parameter;
+    const AM_MidiMode mode = isSelected ? AM_MidiMode_Normal : pressedAssign.mode;
     for (const std::string& name : moduleNames) {
         const AM_ObjectNameRecord* const module = getInterface().findConnectionByPath(name.c_str());
         int subMenu = moduleNames.size() == 1 ? 0 : -1; // the parameters of a single module need none
@@ -337,15 +335,27 @@ void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
                 continue;
             if (subMenu < 0)
                 subMenu = menu.addSubMenu(name);
-            menu.addCheck(parameter->name, Command_Parameter, parameter->ParamID == current, subMenu, ControlMenu::own,
-                          toData(parameter->ParamID));
+            const int id = parameter->ParamID;
+            menu.addCheck(
+                parameter->name, id == current, [this, id, mode] { assign(id, mode); }, subMenu);
         }
     }
-    for (const AM_MidiMode mode : {AM_MidiMode_Selected, AM_MidiMode_FineSelected})
+    for (const AM_MidiMode selected : {AM_MidiMode_Selected, AM_MidiMode_FineSelected})
         if (isNew)
-            menu.addCheck(MidiAssignMap::getModeNames()[mode], Command_SelectedMode, pendingAssign.mode == mode, 0,
-                          ControlMenu::own, toData(mode));
+            menu.addCheck(MidiAssignMap::getModeNames()[selected], pendingAssign.mode == selected,
+                          [this, selected] { assign(0, selected); });
     menu.show();
+}
+
+/// Completes the new row, or changes the one that was pressed.
+void AM_View_MidiAssignMenu::assign(int parameter, AM_MidiMode mode) {
+    AM_MidiAssign changed = pressedAssign;
+    changed.parameter = parameter;
+    changed.mode = mode;
+    if (isNewRow())
+        add(changed);
+    else
+        store(changed);
 }
 
 void AM_View_MidiAssignMenu::buildContextMenu(ControlMenu& menu) {
@@ -353,38 +363,6 @@ void AM_View_MidiAssignMenu::buildContextMenu(ControlMenu& menu) {
     menu.addSeparator();
     menu.addControls("Attach Pane", AM_Message_ListPanes, deleteAllPane);
     menu.addSeparator();
-}
-
-bool AM_View_MidiAssignMenu::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), command = ControlMenu::getIndex(*item);
-    if (code != k_PlayMenu || kind != ControlMenu::own) {
-        const bool answer = AM_FontControl::handleMenuCommand(point, code, chosen, item);
-        updateLayout();
-        redraw();
-        return answer;
-    }
-
-    const auto value = static_cast<int>(reinterpret_cast<intptr_t>(item->data));
-    const bool isNew = isNewRow();
-    AM_MidiAssign assign = isNew ? pendingAssign : pressedAssign;
-    if (command == Command_Type) {
-        assign.type = static_cast<AM_MidiControllerType>(value);
-    } else if (command == Command_Mode) {
-        assign.mode = static_cast<AM_MidiMode>(value);
-    } else {
-        const bool isMode = command == Command_SelectedMode;
-        assign.parameter = isMode ? 0 : value;
-        if (isMode || isSelectedMode(assign.mode))
-            assign.mode = isMode ? static_cast<AM_MidiMode>(value) : AM_MidiMode_Normal;
-        if (isNew) {
-            add(assign);
-            return true;
-        }
-    }
-    store(assign);
-    return true;
 }
 
 // --- The skin
@@ -407,26 +385,11 @@ void AM_View_MidiAssignMenu::getProperties(PropertyRows& rows) {
                              {"offsetXScrollbar", &offsetXScrollbar, 0, 200, 0, 1},
                              {"widthAddButton", &widthAddButton, 0, 200, 100, 1},
                              {"widthDeleteAll", &widthDeleteAll, 1, 200, 100, 1},
-                             {"offsetXDeleteAll", &offsetXDeleteAll, 0, 200, 50, 1}});
-}
-
-void AM_View_MidiAssignMenu::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_FontControl::setProperty(name, id, value);
-    if (name == "deleteAllPane") {
-        deleteAllPane = getViewMan()->findControl(value);
-        if (!deleteAllPane)
-            debugLog("WOOOPS... %s wants deleteAllPane %s, but it doesn't exist...\n", getName(), std::string(value));
-    }
-    updateLayout();
+                             {"offsetXDeleteAll", &offsetXDeleteAll, 0, 200, 50, 1},
+                             {"deleteAllPane", &deleteAllPane, getViewMan(), {.id = 1}}});
 }
 
 void AM_View_MidiAssignMenu::writeControl(std::string& skin) {
     updateLayout(); // the size follows from properties that can just have changed
     AM_FontControl::writeControl(skin);
-}
-
-void AM_View_MidiAssignMenu::writeProperties(std::string& skin) {
-    AM_FontControl::writeProperties(skin);
-    if (const AM_ViewControl* const pane = deleteAllPane.get())
-        PropertyWriter(skin, PropertyWriter::control, getName()).write("deleteAllPane", pane->getName(), 1);
 }

@@ -24,15 +24,12 @@ public:
     void mouseWheel(int steps, int modifiers) override;
     void timer() override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
-    void copyPropertiesTo(AM_ViewControl&) override {}
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    void settingsChanged() override { updateLayout(); }
     void writeControl(std::string& skin) override;
-    void writeProperties(std::string& skin) override;
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
@@ -65,6 +62,7 @@ private:
     bool pressCell(AM_Point point, Column column, int row);
     void showValueMenu(AM_Point point, Column column);
     void showParameterMenu(AM_Point point);
+    void assign(int parameter, AM_MidiMode mode);
 
     // Place and looks (MidiAssignMenu_draw.cpp)
     void updateLayout();

@@ -1,6 +1,7 @@
 #include "editor/panels/Pane.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
 #include "editor/graphics/Colour.h"
@@ -122,6 +123,8 @@ void AM_View_Pane::updateCollapse(std::string_view layerName) {
     AM_Rect box = around->getBounds();
     const float overhang = bounds.y + bounds.height - k_Tolerance - (box.y + box.height);
     if (collapsed ? overhang < 0 : overhang > 0) {
+        if (isInEditMode() && getViewMan()->getGesture().isOpen())
+            getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(*around, "collapse", true));
         box.height += collapsed ? -bounds.height : bounds.height;
         around->setBounds(box);
     }
@@ -168,6 +171,8 @@ void AM_View_Pane::receiveMessage(AM_Object* sender, int message, int value, voi
         break;
     case AM_Message_TextInputEnded:
         if (value >= k_RenameLayer && value < k_RenameLayer + k_MaxLayers) {
+            if (isInEditMode())
+                getViewMan()->addSettingsUndo(*this, "rename layer");
             setLayerName(value - k_RenameLayer, static_cast<const char*>(data));
             redraw();
             return;
@@ -301,7 +306,9 @@ void AM_View_Pane::drawEditOverlay(AM_Context& context) {
 // --- Skin text
 
 void AM_View_Pane::getProperties(PropertyRows& rows) {
+    constexpr SkinLine isRead{.written = SkinLine::Never};
     AM_ViewControl::getProperties(rows);
+    addLayerRows(rows, layerNames);
     rows.insert(rows.end(), {{"BlendMode", &blendMode, 0, 10, 1, 1, &k_BlendModeNames},
                              {"Inset", &inset, 0, 10, 0, 1},
                              {"Radius", &radius, 0, 30, 12, 0.1f},
@@ -311,7 +318,13 @@ void AM_View_Pane::getProperties(PropertyRows& rows) {
                              {"isAboveOverlays", &isAboveOverlays, false},
                              {"Z Layer", &orderLevel, 0, 127, 0, 1},
                              {"clickThrough", &clickThrough, false},
-                             {"disableStandardMenu", &disableStandardMenu, false}});
+                             {"disableStandardMenu", &disableStandardMenu, false},
+                             {"movable", &movable, false},
+                             {"hideOnInit", &hideOnInit, false},
+                             {"RackMember", &rackMember, false},
+                             {"collapsible", &collapsible, false, {}, isRead}, // the type says it
+                             {"OScache", &keepOffscreenCached, true, {.others = true}, isRead},
+                             {"FxOnback", &filtersOnBackground, true, {.others = true}, isRead}});
 }
 
 void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view value) {
@@ -326,59 +339,19 @@ void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view v
         return;
     }
     AM_ViewControl::setProperty(name, id, value);
-    updateAboveOverlays();
-
-    if (name == "layer") {
-        if (id < 0 || id >= k_MaxLayers) {
-            AM_STD::debugLog("%s has no layer %d", getName(), id);
-            return;
-        }
-        numLayers = std::max(numLayers, id + 1);
-        layerNames[id] = cutText(value, 31);
-        if (collapsible && id == currentLayer)
-            updateCollapse(layerNames[id]);
-        const std::optional<AM_ParameterValue> chosen = getPortParameterData(0);
-        if (chosen && chosen->number() >= static_cast<float>(id) && chosen->number() < static_cast<float>(id + 1))
-            setParameterValue(0, *chosen);
+    if (name != "layer" || id < 0 || id >= k_MaxLayers)
         return;
-    }
-    static constexpr struct {
-        const char* name;
-        const char* value;
-        bool AM_View_Pane::*member;
-    } k_Switches[] = {{"movable", "YES", &AM_View_Pane::movable},
-                      {"hideOnInit", "YES", &AM_View_Pane::hideOnInit},
-                      {"RackMember", "YES", &AM_View_Pane::rackMember},
-                      {"OScache", "NO", &AM_View_Pane::keepOffscreenCached},
-                      {"FxOnback", "NO", &AM_View_Pane::filtersOnBackground}};
-    for (const auto& row : k_Switches)
-        if (name == row.name && value == row.value)
-            this->*row.member = value == "YES";
+    if (collapsible && id == currentLayer)
+        updateCollapse(layerNames[id]);
+    const std::optional<AM_ParameterValue> chosen = getPortParameterData(0);
+    if (chosen && chosen->number() >= static_cast<float>(id) && chosen->number() < static_cast<float>(id + 1))
+        setParameterValue(0, *chosen);
 }
 
 void AM_View_Pane::writeControl(std::string& skin) {
     AM_ViewControl::writeControl(skin);
     PropertyWriter writer(skin, PropertyWriter::control, getName());
-    for (int layer = 0; layer < numLayers; ++layer)
-        writer.write("layer", layerNames[layer], layer);
     for (int layer = 1; layer < numLayers; ++layer)
         if (const AM_Graphic* const graphic = getBackground(layer))
             writer.write("graphics", graphic->getName(), layer);
-    for (const auto& [name, isOn] :
-         std::initializer_list<std::pair<const char*, bool>>{{"movable", movable},
-                                                             {"hideOnInit", hideOnInit},
-                                                             {"RackMember", rackMember},
-                                                             {"clickThrough", clickThrough},
-                                                             {"disableStandardMenu", disableStandardMenu}})
-        if (isOn)
-            writer.write(name, true);
-}
-
-void AM_View_Pane::copyPropertiesTo(AM_ViewControl& clone) {
-    auto& pane = static_cast<AM_View_Pane&>(clone);
-    pane.layerNames = layerNames;
-    pane.numLayers = numLayers;
-    pane.rackMember = rackMember;
-    if (collapsible)
-        pane.makeCollapsible();
 }

@@ -54,7 +54,7 @@ public:
     void getProperties(PropertyRows& rows) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeControl(std::string& skin) override;
-    void copyPropertiesTo(AM_ViewControl& clone) override;
+    void settingsChanged() override { updateAboveOverlays(); }
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
@@ -77,7 +77,7 @@ private:
     void reveal(const AM_ViewControl& child);
     void reorderInRack(AM_Point point);
     void joinModule(int module);
-    bool handleEditCommand(int index);
+    void injectFile();
     bool isLive(const AM_ViewControl& child) const;
     void paintOffscreen(AM_Context& target, bool drawSelf, bool drawOverlays);
 

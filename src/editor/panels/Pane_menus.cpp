@@ -6,12 +6,14 @@
 #include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
+#include "editor/panels/Container.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "platform/Input.h"
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 static constexpr float k_RackEdge = 7; // GUI units at which a press moves the pane
 
@@ -102,73 +104,6 @@ AM_ViewControl* AM_View_Pane::getControlInPoint(AM_Point point) {
 
 // --- The menu of edit mode
 
-// Commands of a kind of their own. The index is in the upper half.
-enum PaneCommand {
-    Pane_Movable = 1,
-    Pane_Embed,
-    Pane_HideOnInit,
-    Pane_RenameLayer,
-    Pane_RackMember,
-    Pane_Collapsible,
-    Pane_SaveToFile,
-    Pane_EditScript,
-    Pane_Enumerate,
-    Pane_KeepCached,
-    Pane_Integerize,
-    Pane_FiltersOnBackground,
-    Pane_Resize,
-    Pane_UnCache,
-    Pane_Inject = 16,
-    Pane_BlendMode = 100
-};
-
-void AM_View_Pane::buildContextMenu(ControlMenu& menu) {
-    AM_ViewControl::buildContextMenu(menu);
-    if (getViewMan()->getSelectedControl()) {
-        menu.addSeparator();
-        menu.add("embed to Layer", Pane_Embed, menu.addSubMenu("Selection"));
-    }
-    menu.addSeparator();
-    menu.add("rename " + layerNames[currentLayer], Pane_RenameLayer);
-    menu.addSeparator();
-    menu.addCheck("movable", Pane_Movable, movable);
-    menu.addCheck("hideOnInit", Pane_HideOnInit, hideOnInit);
-    menu.addCheck("RackMember", Pane_RackMember, rackMember);
-    menu.addCheck("collapsible", Pane_Collapsible, collapsible);
-    menu.addCheck("keepOffscreenCached", Pane_KeepCached, keepOffscreenCached);
-    menu.addCheck("filtersOnBackground", Pane_FiltersOnBackground, filtersOnBackground);
-    const int modes = menu.addSubMenu("Blendmode");
-    for (int mode = 0; mode < k_BlendModeNames.getCount(); ++mode)
-        menu.addCheck(k_BlendModeNames[static_cast<float>(mode)], Pane_BlendMode + mode, mode == blendMode, modes);
-    menu.addSeparator();
-    menu.add("save to file", Pane_SaveToFile);
-    menu.add("edit script", Pane_EditScript);
-    menu.add("enumerate children", Pane_Enumerate);
-    menu.add("integerize children", Pane_Integerize);
-    menu.add("resize", Pane_Resize);
-    menu.add("un-cache", Pane_UnCache);
-    menu.add("inject file", Pane_Inject);
-}
-
-bool AM_View_Pane::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == ControlMenu::own)
-        return handleEditCommand(index);
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_ReassignChildren && rackMember)
-        joinModule(index);
-    if (code == k_PlayMenu) {
-        if (kind == ControlMenu::own && index == 15) {
-            getViewMan()->showPreferencesPane();
-            return false;
-        }
-        if (handleAppearanceCommand(*getViewMan(), *item))
-            return true;
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-}
-
 /// Every control below, a control before its later siblings and those before its children.
 template <class Action> static void forEachBelow(AM_ViewControl* first, const Action& action) {
     std::vector<AM_ViewControl*> siblings;
@@ -213,62 +148,63 @@ static void integerizeChildren(AM_ViewControl& pane) {
     });
 }
 
-bool AM_View_Pane::handleEditCommand(int index) {
+/// What the file has added is one step.
+void AM_View_Pane::injectFile() {
     AM_ViewMan& viewMan = *getViewMan();
-    switch (index) {
-    case Pane_Movable:
-        movable = !movable;
-        break;
-    case Pane_Embed:
-        if (AM_ViewControl* const selected = viewMan.getSelectedControl())
-            selected->sendToSelection(this, AM_Message_PaneEmbedToLayerReply, static_cast<int>(1u << currentLayer),
-                                      nullptr);
-        break;
-    case Pane_HideOnInit:
-        hideOnInit = !hideOnInit;
-        break;
-    case Pane_RenameLayer:
-        viewMan.startTextInput(this, 31, layerNames[currentLayer], k_RenameLayer + currentLayer, false);
-        break;
-    case Pane_RackMember:
-        rackMember = !rackMember;
-        break;
-    case Pane_Collapsible:
-        collapsible = !collapsible;
-        break;
-    case Pane_SaveToFile:
-        viewMan.saveSetupAs(this);
-        break;
-    case Pane_Enumerate:
-        enumerateChildren(*this);
-        break;
-    case Pane_KeepCached:
-        keepOffscreenCached = !keepOffscreenCached;
-        break;
-    case Pane_Integerize:
-        integerizeChildren(*this);
-        break;
-    case Pane_FiltersOnBackground:
-        filtersOnBackground = !filtersOnBackground;
-        break;
-    case Pane_Resize:
+    std::set<const AM_ViewControl*> before;
+    forEachBelow(viewMan.getRootControl(), [&](AM_ViewControl& control) { before.insert(&control); });
+    viewMan.loadInjectScript(true, getName());
+    forEachBelow(viewMan.getRootControl(), [&](AM_ViewControl& control) {
+        if (!before.contains(&control) && before.contains(control.getParentControl()))
+            viewMan.addUndoObject(std::make_unique<CreateUndo>(control, "inject file"));
+    });
+}
+
+void AM_View_Pane::buildContextMenu(ControlMenu& menu) {
+    AM_ViewMan& viewMan = *getViewMan();
+    AM_ViewControl::buildContextMenu(menu);
+    if (viewMan.getSelectedControl()) {
+        menu.addSeparator();
+        menu.add(
+            "embed to Layer", [this] { embedSelection(*this); }, menu.addSubMenu("Selection"));
+    }
+    menu.addSeparator();
+    menu.add("rename " + layerNames[currentLayer], [this, layer = currentLayer] {
+        getViewMan()->startTextInput(this, 31, layerNames[layer], k_RenameLayer + layer, false);
+    });
+    menu.addSeparator();
+    menu.addSwitch("movable", movable);
+    menu.addSwitch("hideOnInit", hideOnInit);
+    menu.addSwitch("RackMember", rackMember);
+    menu.addSwitch("collapsible", collapsible);
+    menu.addSwitch("keepOffscreenCached", keepOffscreenCached);
+    menu.addSwitch("filtersOnBackground", filtersOnBackground);
+    const int modes = menu.addSubMenu("Blendmode");
+    for (int mode = 0; mode < k_BlendModeNames.getCount(); ++mode)
+        menu.addCheck(
+            k_BlendModeNames[static_cast<float>(mode)], mode == blendMode, [this, mode] { blendMode = mode; }, modes);
+    menu.addSeparator();
+    menu.add("save to file", [this] { getViewMan()->saveSetupAs(this); });
+    menu.add("edit script", [] {}); // the instrument has no editor for scripts
+    menu.add("enumerate children", [this] { enumerateChildren(*this); });
+    menu.add("integerize children", [this] { integerizeChildren(*this); });
+    menu.add("resize", [this] {
         boundsChanged();
         if (!offscreen)
             AM_STD::debugLog("getOffScreenContext() == NULL");
-        break;
-    case Pane_UnCache:
-        offscreenValid = false;
-        break;
-    case Pane_Inject:
-        viewMan.loadInjectScript(true, getName());
-        break;
-    default:
-        if (index >= Pane_BlendMode && index < Pane_BlendMode + k_BlendModeNames.getCount()) {
-            blendMode = index - Pane_BlendMode;
-            redraw();
-        }
-    }
-    return true;
+    });
+    menu.add("un-cache", [this] { offscreenValid = false; });
+    menu.add("inject file", [this] { injectFile(); });
+}
+
+bool AM_View_Pane::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
+    if (!chosen || !item)
+        return true;
+    if (code == k_EditMenu && rackMember && ControlMenu::getKind(*item) == AM_EditMenuCmd_ReassignChildren)
+        joinModule(ControlMenu::getIndex(*item));
+    if (code == k_PlayMenu && handleAppearanceCommand(*getViewMan(), *item))
+        return true;
+    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 }
 
 /// The rack gives the pane a place in the unit of this module.

@@ -27,8 +27,6 @@ constexpr const char* k_AlwaysIgnored[] = {"KeyControl", "NKS Colour Fit", "NKS 
 constexpr char k_AllPreferences[] = "All";
 constexpr size_t k_MaxName = 30; // bytes
 
-constexpr int k_ChooseValue = 1;
-
 std::string cutName(std::string_view text) {
     return cutText(text, k_MaxName);
 }
@@ -165,30 +163,13 @@ void AM_View_PreferencesMenu::mouseWheel(int steps, int) {
 
 bool AM_View_PreferencesMenu::showValueMenu(AM_Point point) {
     const AM_PreferenceRecord& preference = *editedPreference;
-    const std::vector<std::string>& choices = preference.uiInfo.choices;
     ControlMenu menu(*this, point);
-    for (size_t i = 0; i < choices.size(); ++i)
-        menu.addCheck(getValueName(preference.key, choices[i]), k_ChooseValue, choices[i] == preference.value, 0,
-                      ControlMenu::own, reinterpret_cast<void*>(static_cast<intptr_t>(i)));
+    for (const std::string& choice : preference.uiInfo.choices)
+        menu.addCheck(getValueName(preference.key, choice), choice == preference.value, [this, choice] {
+            if (editedPreference) // the groups can have been built anew
+                choose(choice);
+        });
     return menu.show();
-}
-
-bool AM_View_PreferencesMenu::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own) {
-        const bool answer = AM_FontControl::handleMenuCommand(point, code, chosen, item);
-        updateLayout();
-        redraw();
-        return answer;
-    }
-    const auto index = static_cast<size_t>(reinterpret_cast<intptr_t>(item->data));
-    if (!editedPreference || index >= editedPreference->uiInfo.choices.size()) {
-        debugLog("ERROR!! Well, currentEditPref should not be null at this point..");
-        return true;
-    }
-    choose(std::string(editedPreference->uiInfo.choices[index]));
-    return false;
 }
 
 void AM_View_PreferencesMenu::choose(const std::string& value) {
@@ -260,29 +241,24 @@ void AM_View_PreferencesMenu::setProperty(std::string_view name, int id, std::st
     const std::string text(value);
     if (int number; name == "showExpandButtons" && AM_STD::scanInt(text.c_str(), &number) > 0)
         showExpandButtons = number != 0;
-    if (!readNameProperty(name, text))
-        updateLayout();
+    readNameProperty(name, text);
 }
 
-/// The properties that sort and name preferences. False for any other.
-bool AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std::string& value) {
-    if (name == "AddToGroupIgnoreList") {
+/// The properties that sort and name preferences.
+void AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std::string& value) {
+    if (name == "AddToGroupIgnoreList")
         ignoredGroups.push_back(value);
-        return true;
-    }
-    if (name == "AddToPreferenceIgnoreList") {
+    if (name == "AddToPreferenceIgnoreList")
         ignoredPreferences.push_back(value);
-        return true;
-    }
     const bool isValueName = name == "ValueDisplayName";
     if (!isValueName && name != "AddToGroup" && name != "PreferenceDisplayName")
-        return false;
+        return;
 
     const size_t colon = isValueName ? value.find(':') : 0; // behind the preference that a value belongs to
     const char* const missing = colon == std::string::npos ? ":" : !Renaming(value).isValid ? "->" : nullptr;
     if (missing) {
         debugLog("AM_View_PreferencesMenu::setProperty no delimiter '%s' found, will ignore: %s", missing, value);
-        return true;
+        return;
     }
     const Renaming renaming(isValueName ? std::string_view(value).substr(colon + 1) : value);
     if (isValueName) {
@@ -308,7 +284,15 @@ bool AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std:
             group = predefinedGroups.insert(group, Group{renaming.to, {}});
         group->groupNames.push_back(renaming.from);
     }
-    return true;
+}
+
+void AM_View_PreferencesMenu::copyPropertiesTo(AM_ViewControl& clone) {
+    auto& menu = static_cast<AM_View_PreferencesMenu&>(clone);
+    menu.predefinedGroups = predefinedGroups;
+    menu.displayNames = displayNames;
+    menu.valueNames = valueNames;
+    menu.ignoredGroups = ignoredGroups;
+    menu.ignoredPreferences = ignoredPreferences;
 }
 
 void AM_View_PreferencesMenu::writeControl(std::string& skin) {

@@ -18,12 +18,12 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point) override { isDragging = false; }
     void mouseWheel(int steps, int modifiers) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
-    void copyPropertiesTo(AM_ViewControl&) override {}
+    void copyPropertiesTo(AM_ViewControl& clone) override;
     void getProperties(PropertyRows& rows) override;
+    void settingsChanged() override { updateLayout(); }
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeControl(std::string& skin) override;
     void writeProperties(std::string& skin) override;
@@ -51,7 +51,7 @@ private:
     bool isShown(const AM_PreferenceRecord& preference) const;
     const std::string& getDisplayName(const AM_PreferenceRecord& preference) const;
     std::string getValueName(const std::string& preference, const std::string& value) const;
-    bool readNameProperty(std::string_view name, const std::string& value);
+    void readNameProperty(std::string_view name, const std::string& value);
 
     bool showValueMenu(AM_Point point);
     void choose(const std::string& value);

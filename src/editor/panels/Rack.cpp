@@ -125,6 +125,8 @@ void AM_View_Rack::receiveMessage(AM_Object* sender, int message, int value, voi
         break;
     case AM_Message_TextInputEnded:
         if (value >= k_RenameUnit && value < k_RenameUnit + k_MaxUnits) {
+            if (isInEditMode())
+                getViewMan()->addSettingsUndo(*this, "rename unit");
             unitNames[value - k_RenameUnit] = cutText(static_cast<const char*>(data), 31);
             redraw();
             return;
@@ -230,8 +232,12 @@ void AM_View_Rack::bringIntoView(int unit) {
 bool AM_View_Rack::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary) {
         ControlMenu menu(*this, point);
-        menu.addCheck("auto scroll", IntoView, autoScroll == IntoView);
-        menu.addCheck("selected on top", ToTop, autoScroll == ToTop);
+        const auto add = [&](const char* text, AutoScroll mode) {
+            const bool isOn = autoScroll == mode;
+            menu.addCheck(text, isOn, [this, mode, isOn] { autoScroll = isOn ? NoScroll : mode; });
+        };
+        add("auto scroll", IntoView);
+        add("selected on top", ToTop);
         return menu.show();
     }
     lastPoint = point;
@@ -259,49 +265,20 @@ void AM_View_Rack::mouseWheel(int steps, int) {
 
 // --- Menus
 
-enum RackCommand { Rack_Movable = 1, Rack_Embed, Rack_HideOnInit, Rack_RenameUnit };
-
 void AM_View_Rack::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     if (getViewMan()->getSelectedControl()) {
         menu.addSeparator();
-        menu.add("embed to Layer", Rack_Embed, menu.addSubMenu("Selection"));
+        menu.add(
+            "embed to Layer", [this] { embedSelection(*this); }, menu.addSubMenu("Selection"));
     }
     menu.addSeparator();
-    menu.add("rename " + unitNames[currentLayer], Rack_RenameUnit);
+    menu.add("rename " + unitNames[currentLayer], [this, unit = currentLayer] {
+        getViewMan()->startTextInput(this, 31, unitNames[unit], k_RenameUnit + unit, false);
+    });
     menu.addSeparator();
-    menu.addCheck("movable", Rack_Movable, movable);
-    menu.addCheck("hideOnInit", Rack_HideOnInit, hideOnInit);
-}
-
-bool AM_View_Rack::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int index = ControlMenu::getIndex(*item);
-    const bool isOwn = ControlMenu::getKind(*item) == ControlMenu::own;
-    if (code == k_PlayMenu) {
-        if (isOwn)
-            autoScroll = autoScroll == index ? NoScroll : index;
-        return true;
-    }
-    if (code != k_EditMenu || !isOwn)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    switch (index) {
-    case Rack_Movable:
-        movable = !movable;
-        break;
-    case Rack_Embed:
-        if (AM_ViewControl* const selected = getViewMan()->getSelectedControl())
-            selected->sendToSelection(this, AM_Message_PaneEmbedToLayerReply, static_cast<int>(1u << currentLayer),
-                                      nullptr);
-        break;
-    case Rack_HideOnInit:
-        hideOnInit = !hideOnInit;
-        break;
-    case Rack_RenameUnit:
-        getViewMan()->startTextInput(this, 31, unitNames[currentLayer], k_RenameUnit + currentLayer, false);
-    }
-    return true;
+    menu.addSwitch("movable", movable);
+    menu.addSwitch("hideOnInit", hideOnInit);
 }
 
 // --- Drawing. Members are cut off at the rack's edges.
@@ -348,28 +325,8 @@ void AM_View_Rack::drawEditOverlay(AM_Context& context) {
 
 // --- Skin text
 
-void AM_View_Rack::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name == "layer") {
-        if (id < 0 || id >= k_MaxUnits) {
-            AM_STD::debugLog("%s has no layer %d", getName(), id);
-            return;
-        }
-        numLayers = std::max(numLayers, id + 1);
-        unitNames[id] = cutText(value, 31);
-    } else if (name == "movable")
-        movable |= value == "YES";
-    else if (name == "hideOnInit")
-        hideOnInit |= value == "YES";
-}
-
-void AM_View_Rack::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    for (int unit = 0; unit < numLayers; ++unit)
-        writer.write("layer", unitNames[unit], unit);
-    if (movable)
-        writer.write("movable", true);
-    if (hideOnInit)
-        writer.write("hideOnInit", true);
+void AM_View_Rack::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    addLayerRows(rows, unitNames);
+    rows.insert(rows.end(), {{"movable", &movable, false}, {"hideOnInit", &hideOnInit, false}});
 }

@@ -33,15 +33,13 @@ public:
     void mouseWheel(int steps, int modifiers) override;
     void timer() override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void drawEditOverlay(AM_Context& context) override;
     void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays) override;
     void drawAll(AM_Context& context) override;
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void writeControl(std::string& skin) override;
+    void getProperties(PropertyRows& rows) override;
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
@@ -61,7 +59,7 @@ private:
     bool movable = false; // only kept for skins
     bool hideOnInit = false;
 
-    int autoScroll = IntoView;
+    AutoScroll autoScroll = IntoView;
     float contentHeight = 0; // of the members that show
     float scrollOffset = 0;  // of the first member, 0 or below
     float smoothing = 0.75f; // how much of a long way members move in a step
