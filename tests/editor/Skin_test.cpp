@@ -67,3 +67,26 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     editor.click("CloseBrowser");
     shows("WarpPlate");
 }
+
+BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset) {
+    EditorFixture editor;
+    editor.set("VCF0:Cut", 87);
+    editor.set("VCF0:Res", 35);
+    editor.set("Chrs:Mix", 30);
+    editor.set("main:#Chrs", 1);
+    editor.tick();
+    for (const auto& [control, value] : {std::pair("Cutoff", "87.00"),
+                                         {"Resonance", "35%"},
+                                         {"ChorusMix", "70 : 30"},
+                                         {"ChorusOn", "Off"}}) {
+        editor.tick(120);
+        const std::vector<uint8_t> atRest = editor.desktop.picture;
+        editor.click(control);
+        editor.tick();
+        BOOST_TEST(editor.viewMan().getInfo(0).info == value);
+        BOOST_TEST((atRest != editor.desktop.picture));
+        for (const auto& [place, behind] : {std::pair("TouchedName", "PresetName"), {"TouchedValue", "PresetField"}})
+            BOOST_TEST(editor.viewMan().getRootControl()->getControlInPoint(editor.on(place, 0.9f)) ==
+                       &editor.find(behind)); // the list of presets is in reach all the time
+    }
+}

@@ -277,6 +277,11 @@ void AM_View_Button::draw(AM_Context& context) {
     }
 }
 
+const AM_Colour* AM_View_Button::getCaptionColour() const {
+    const bool isLit = value == onValue || getGraphic(k_BackGraphic);
+    return isLit && !getColour(k_Text) ? getColour(k_TextHilite) : nullptr;
+}
+
 // --- The skin
 
 AM_ViewControl* AM_View_Button::cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy) {

@@ -24,6 +24,9 @@ public:
     void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
+    /// For the label in a button without a text of its own: "TextHilite" while the button is on or has a background, as
+    /// undo and redo have while there is a step. Null: the label's own colour.
+    const AM_Colour* getCaptionColour() const;
 
     AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy) override;
     void getProperties(PropertyRows& rows) override;

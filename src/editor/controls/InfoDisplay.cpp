@@ -32,6 +32,8 @@ constexpr int shownTicks = 100, holdTicks = 10, pollInterval = 50;
 constexpr size_t statusLength1 = 31, statusLength2 = 255;
 constexpr int channelMargin = 12; // units below the control that belong to it, too
 
+const std::string initialFile = "default"; // of the sound that a new instance begins with
+
 constexpr const char* channelLayouts[] = {"auto/surround", "multichannel",    "stereo 1+2",
                                           "stereo 3+4",    "stereo 5+6",      "stereo 7+8",
                                           "mono",          "stereo-surround", "mono-surround"};
@@ -139,6 +141,8 @@ AM_Rect AM_View_InfoDisplay::getLine(const AM_Rect& from, float offset) const {
 }
 
 void AM_View_InfoDisplay::draw(AM_Context& context) {
+    if (quiet && showTicks < 1)
+        return;
     context.pushClip();
     context.clipTo(bounds);
     paintGraphic(*this, context, 0, 1);
@@ -149,7 +153,7 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
     const AM_Rect area{bounds.x + 2, bounds.y + 1, bounds.width - 4, bounds.height};
     if (showTicks >= 1)
         drawRecord(context, area);
-    else if (!quiet)
+    else
         drawIdle(context, area);
     context.popClip();
 }
@@ -168,15 +172,18 @@ void AM_View_InfoDisplay::drawIdle(AM_Context& context, const AM_Rect& area) con
         context.setFontSize(fontSize);
         context.setPaintColour(text);
     }
-    if (messageText.empty() || messageText == "initialize" || messageText == "-- INIT --") {
+    const bool isInitial = messageText.empty() || messageText == "initialize" || messageText == "-- INIT --";
+    if (isInitial && !oneSize) {
         context.renderText(statusLine1, getLine(bounds, topOffset), AM_Text_Left, false);
         context.renderText(statusLine2, getLine(bounds, bottomOffset), AM_Text_Left, false);
         return;
     }
-    const size_t letters = AM_STD::toWide(messageText).size();
-    const float scale = letters <= 15 ? bigFontScale : letters <= 26 ? bigFontScale * 2 / 3 : 1.25f;
+    const std::string& name = isInitial ? initialFile : messageText;
+    const size_t letters = AM_STD::toWide(name).size();
+    const bool isSmaller = letters > 15 && !oneSize;
+    const float scale = !isSmaller ? bigFontScale : letters <= 26 ? bigFontScale * 2 / 3 : 1.25f;
     context.setFontSize(scale * fontSize);
-    context.renderText(messageText, getLine(bounds, bigOffset), alignment, letters > 15);
+    context.renderText(name, getLine(bounds, bigOffset), alignment, isSmaller);
     context.setFontSize(fontSize);
 }
 
@@ -199,7 +206,8 @@ AM_ViewControl* AM_View_InfoDisplay::getControlInPoint(AM_Point point) {
     const AM_Rect larger{bounds.x, bounds.y, bounds.width, bounds.height + channelMargin};
     if (!isInEditMode() && isVisible() && channelInfo && larger.contains(point))
         return this;
-    return AM_FontControl::getControlInPoint(point);
+    AM_ViewControl* const found = AM_FontControl::getControlInPoint(point);
+    return found == this && quiet && !isInEditMode() ? nullptr : found;
 }
 
 void AM_View_InfoDisplay::addLearnMenu(ControlMenu& menu) const {
@@ -345,5 +353,6 @@ void AM_View_InfoDisplay::getProperties(PropertyRows& rows) {
                              {"topOffset", &topOffset, -1, 1, 0.05f, 0.01f},
                              {"bottomOffset", &bottomOffset, -1, 1, 0.5f, 0.01f},
                              {"bigOffset", &bigOffset, -1, 1, -0.1f, 0.01f},
-                             {"quiet", &quiet, false}});
+                             {"quiet", &quiet, false},
+                             {"oneSize", &oneSize, false}});
 }

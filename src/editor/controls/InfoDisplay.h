@@ -49,7 +49,8 @@ private:
     int infoMask = 0xFFFF;                // which records are shown
     int infoIndex = 1;
     bool channelInfo = false;
-    bool quiet = false;                // shows nothing at rest
+    bool quiet = false;                // shows nothing at rest, and takes no presses
+    bool oneSize = false;              // of all names of presets, the initial one's as well
     int numModes = 0, currentMode = 0; // of the version port
     int pollTicks = 0;
     std::vector<AM_String> menuPaths; // of the presets that the menu offers

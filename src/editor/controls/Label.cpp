@@ -1,6 +1,7 @@
 #include "editor/controls/Label.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/controls/Button.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
@@ -113,12 +114,19 @@ void AM_View_Label::draw(AM_Context& context) {
     useFont(context);
     paintGraphic(*this, context, 0, 1);
     fillWithColour(*this, context, k_BackgroundColour, bounds);
-    setTextColour(*this, context, k_TextColour);
+    const auto* const button = dynamic_cast<const AM_View_Button*>(getParentControl());
+    if (const AM_Colour* const lit = button ? button->getCaptionColour() : nullptr)
+        context.setPaintColour(lit);
+    else
+        setTextColour(*this, context, k_TextColour);
 
     context.pushClip();
     context.clipTo({bounds.x, bounds.y, bounds.width, 1.5f * bounds.height});
     const std::string shown = isLong() ? longText : getParamInfo(0) ? shorten(context) : text;
-    if (isLong() || fitTextToRect)
+    if (const size_t slash = shown.find('/'); withoutRoot)
+        context.renderText(slash == shown.npos ? "" : shown.substr(slash + 1), getTextRect(), alignment,
+                           verticalAlignment);
+    else if (isLong() || fitTextToRect)
         wrappedHeight = drawWrapped(context, shown);
     else
         context.renderText(shown, getTextRect(), alignment, verticalAlignment);
@@ -260,7 +268,8 @@ void AM_View_Label::getProperties(PropertyRows& rows) {
                              {"parentLabel", &parentLabel, false, words},
                              {"metaDisplay", &metaDisplay, false, words},
                              {"hasShadow", &hasShadow, false, words},
-                             {"fitTextToRect", &fitTextToRect, false, words}});
+                             {"fitTextToRect", &fitTextToRect, false, words},
+                             {"withoutRoot", &withoutRoot, false, words}});
 }
 
 void AM_View_Label::setProperty(std::string_view name, int id, std::string_view value) {

@@ -58,4 +58,5 @@ private:
     bool hasShadow = false;       // kept for the skin
     bool clickThrough = false;
     bool fitTextToRect = false; // a short text is wrapped, too
+    bool withoutRoot = false;   // shows a path from its second folder on, in one line
 };
