@@ -47,15 +47,23 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
             Quillane_AudioMan engine(k_QuillaneCode);
             engine.init();
             engine.setStateInfo(text.data(), static_cast<int>(text.size()), false);
-            for (int key : {48, 55, 60, 64})
-                engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 100, 0);
-            Loudness loudness(44100);
-            const float peak = render(engine, 8, &loudness);
-            BOOST_TEST(peak < 0.707f); // -3 dB
-            BOOST_TEST(std::fabs(loudness.getLoudest() + 20.5) < 2.5, loudness.getLoudest());
-            for (int key : {48, 55, 60, 64})
-                engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 0, 0);
-            render(engine, 20);
+            const auto playChord = [&engine](float velocity) {
+                for (int key : {48, 55, 60, 64})
+                    engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), velocity, 0);
+            };
+            // Where a sound leaves something to chance, single chords differ by up to 4 dB.
+            constexpr int chords = 4;
+            double meanLoudness = 0;
+            for (int i = 0; i < chords; i++) {
+                playChord(100);
+                Loudness loudness(44100);
+                BOOST_TEST(render(engine, 8, &loudness) < 0.707f); // -3 dB
+                meanLoudness += loudness.getLoudest() / chords;
+                playChord(0);
+                render(engine, 2);
+            }
+            BOOST_TEST(std::fabs(meanLoudness + 20.5) < 1.5, meanLoudness);
+            render(engine, 18);
             BOOST_TEST(render(engine, 0.5) < 0.01f);
         }
         count++;
