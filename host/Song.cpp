@@ -40,22 +40,22 @@ constexpr int firstMelodyBar = 8;
 constexpr int lastBar = bars - 1;
 
 constexpr int chords[4][4] = {
-    {67, 71, 72, 76}, // A minor 9
-    {67, 69, 72, 76}, // F major 9
-    {67, 71, 74, 76}, // C major 9
-    {65, 69, 71, 76}, // G 13
+    {55, 59, 60, 64}, // A minor 9
+    {55, 57, 60, 64}, // F major 9
+    {55, 59, 62, 64}, // C major 9
+    {53, 57, 59, 64}, // G 13
 };
-constexpr int basses[4] = {45, 41, 48, 43};
+constexpr int basses[4] = {33, 29, 36, 31};
 constexpr Note chordRhythm[] = {{0, 1.3, 0, 84}, {1.5, 0.4, 0, 62}, {2.5, 1.3, 0, 74}};
 constexpr Note bassLine[] = {
     {0, 0.7, 0, 104}, {0.75, 0.2, 0, 72}, {1.5, 0.45, 12, 88}, {2, 0.7, 0, 98}, {2.75, 0.2, 7, 78}, {3.5, 0.45, 12, 84},
 };
 constexpr Note melody[][5] = {
-    {{0, 1.4, 88, 92}, {1.5, 0.45, 86, 80}, {2, 0.9, 83, 88}, {3, 0.45, 79, 78}, {3.5, 0.45, 81, 84}},
-    {{0, 1.9, 83, 94}, {2.5, 0.45, 81, 80}, {3, 0.9, 79, 84}},
-    {{0, 0.9, 81, 88}, {1, 0.45, 83, 82}, {1.5, 1.4, 86, 98}, {3, 0.45, 88, 88}, {3.5, 0.45, 91, 92}},
-    {{0, 1.4, 88, 98}, {1.5, 0.45, 86, 82}, {2, 0.9, 83, 86}, {3, 0.9, 81, 84}},
-    {{0, 3.9, 83, 90}},
+    {{0, 1.4, 76, 92}, {1.5, 0.45, 74, 80}, {2, 0.9, 71, 88}, {3, 0.45, 67, 78}, {3.5, 0.45, 69, 84}},
+    {{0, 1.9, 71, 94}, {2.5, 0.45, 69, 80}, {3, 0.9, 67, 84}},
+    {{0, 0.9, 69, 88}, {1, 0.45, 71, 82}, {1.5, 1.4, 74, 98}, {3, 0.45, 76, 88}, {3.5, 0.45, 79, 92}},
+    {{0, 1.4, 76, 98}, {1.5, 0.45, 74, 82}, {2, 0.9, 71, 86}, {3, 0.9, 69, 84}},
+    {{0, 3.9, 71, 90}},
 };
 constexpr int pluckOrder[] = {0, 2, 1, 3, 2, 0, 3, 1};
 
@@ -76,18 +76,18 @@ Song Song::demo(bool forBand) {
         if (forBand)
             add(bar * beatsPerBar, 0xB0, part, 7, volume);
     };
-    setVolume(chordPart, 0, 113);
+    setVolume(chordPart, 0, 122);
     setVolume(bassPart, 0, 127);
-    setVolume(melodyPart, 0, 111);
-    setVolume(pluckPart, 0, 82);
-    setVolume(pluckPart, firstBeatBar, 67);
-    setVolume(padPart, 0, 112);
-    setVolume(padPart, firstBeatBar, 81);
+    setVolume(melodyPart, 0, 122);
+    setVolume(pluckPart, 0, 116);
+    setVolume(pluckPart, firstBeatBar, 92);
+    setVolume(padPart, 0, 127);
+    setVolume(padPart, firstBeatBar, 95);
 
     for (int bar = 0; bar < bars; ++bar) {
         const double start = bar * beatsPerBar;
         const auto& chord = chords[bar % 4];
-        const int bass = basses[bar % 4];
+        const int bass = basses[bar % 4] + (forBand ? 12 : 0); // a bass sounds an octave below its keys
         const bool hasBeat = bar >= firstBeatBar && bar < lastBar;
 
         for (int key : chord) {
@@ -111,7 +111,7 @@ Song Song::demo(bool forBand) {
 
         // Sixteenths over the chord, far above it; behind the melody only half of them.
         for (int step = 0; step < (bar == lastBar ? 1 : 16); ++step) {
-            constexpr int lowest = 93, octave = 12;
+            constexpr int lowest = 81, octave = 12;
             const int key = lowest + (chord[pluckOrder[step % 8]] - lowest % octave) % octave;
             if (bar < firstMelodyBar || step % 4 == 0 || step % 4 == 3)
                 play(pluckPart, start, {step * 0.25, 0.2, key, step % 4 == 0 ? 88 : 58 + step * 7 % 13});
