@@ -1,3 +1,4 @@
+#include "editor/graphics/Context.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -68,6 +69,38 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     shows("WarpPlate");
 }
 
+BOOST_AUTO_TEST_CASE(every_value_of_a_menu_fits_its_field) {
+    EditorFixture editor;
+    const auto check = [&](AM_ViewControl& field, float right) {
+        const AM_ParamInfo& parameter = *field.getParamInfo(0);
+        AM_Context& context = *editor.viewMan().getContext();
+        context.setFont(nullptr);
+        context.setFontSize(11);
+        for (float value = parameter.minValue; value <= parameter.maxValue; ++value) {
+            const std::string text = editor.interface().getParameterText(parameter.ParamID, value);
+            BOOST_TEST(field.getBounds().x + context.getTextWidth(text) / context.getScale() < right,
+                       field.getName() << ": " << text);
+        }
+    };
+    for (const float scale : {0.7f, 1.f, 2.f}) {
+        editor.viewMan().setGuiScale(scale);
+        for (const char* const name :
+             {"EnvelopeMode", "Lfo1Wave", "Lfo1Sync", "Lfo1Restart", "Lfo1Polarity", "LfoGWave", "DelayLeft",
+              "VoicePriority", "VoiceTrsp", "ArpSync", "ArpOrder", "ArpLoop", "VoiceMode", "Voices"})
+            check(editor.find(name), editor.find(name + std::string("Arrow")).getBounds().x);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(the_arpeggiators_page_switches_it_on) {
+    EditorFixture editor;
+    editor.click(editor.on("Tabs", 0.9f));
+    for (const bool isOn : {true, false}) {
+        editor.click("ArpOn");
+        BOOST_TEST(editor.get("VCC:Mode") == (isOn ? 3 : 0));
+        BOOST_TEST(editor.find("StepLight").isVisible() == isOn);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset) {
     EditorFixture editor;
     editor.set("VCF0:Cut", 87);
@@ -75,10 +108,8 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
     editor.set("Chrs:Mix", 30);
     editor.set("main:#Chrs", 1);
     editor.tick();
-    for (const auto& [control, value] : {std::pair("Cutoff", "87.00"),
-                                         {"Resonance", "35%"},
-                                         {"ChorusMix", "70 : 30"},
-                                         {"ChorusOn", "Off"}}) {
+    for (const auto& [control, value] :
+         {std::pair("Cutoff", "87.00"), {"Resonance", "35%"}, {"ChorusMix", "70 : 30"}, {"ChorusOn", "Off"}}) {
         editor.tick(120);
         const std::vector<uint8_t> atRest = editor.desktop.picture;
         editor.click(control);

@@ -149,6 +149,11 @@ bool AM_View_Knob::showMenu(AM_Point point, bool withList) {
     }
     collectPortParameters(menu);
     addAssignMenu(menu);
+    AM_ViewMan* const viewMan = getViewMan();
+    menu.addCheck("Keys change values", viewMan->isKeyControlEnabled(), [viewMan] {
+        viewMan->setKeyControlEnabled(!viewMan->isKeyControlEnabled());
+        viewMan->invalidate();
+    });
     return menu.show();
 }
 
@@ -365,6 +370,13 @@ void AM_View_Knob::draw(AM_Context& context) {
     const float x = bounds.x + bounds.width * 0.5f + std::sin(angle) * radius;
     const float y = bounds.y + bounds.height * 0.5f - std::cos(angle) * radius;
     drawBlended(k_Pointer, pointerBlend, {x - size / 2, y - size / 2, size, size}, 1);
+}
+
+/// A bare ring around another knob has no gap where the mark could stand.
+void AM_View_Knob::drawLockMarker(AM_Context& context) {
+    const bool isRing = radialExtent < 0 && !getGraphic(k_Background) && !getGraphic(k_Pointer);
+    if (!isRing)
+        AM_ViewControl::drawLockMarker(context);
 }
 
 // --- The skin

@@ -26,6 +26,7 @@ public:
     void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;
+    void drawLockMarker(AM_Context& context) override;
 
     void getProperties(PropertyRows& rows) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;

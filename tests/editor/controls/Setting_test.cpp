@@ -168,6 +168,19 @@ BOOST_AUTO_TEST_CASE(a_link_moves_two_controls) {
     BOOST_TEST(get("VCF0:Drv") == 70);
 }
 
+BOOST_AUTO_TEST_CASE(a_knobs_menu_lets_keys_change_values) {
+    addSkin(make("Knob", "K", "10 10 40 40") + connect("K", "Knob Value", "VCF0", "Cut"));
+    click("K");
+    type("45\n");
+    BOOST_TEST(get("VCF0:Cut") != 45);
+    click("K", platform::ModifierSecondary);
+    key(platform::KeyUp); // the last entry
+    key(platform::KeyReturn);
+    click("K");
+    type("45\n");
+    BOOST_TEST(get("VCF0:Cut") == 45);
+}
+
 BOOST_AUTO_TEST_CASE(displays_offer_the_names_of_their_values) {
     addSkin(make("Display", "D", "10 10 60 16") + connect("D", "integer", "LFO1", "Wave"));
     click("D");
