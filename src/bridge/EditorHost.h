@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 class AM_AudioMan;
@@ -11,6 +12,8 @@ class EditorHost {
 public:
     virtual AM_AudioMan* getAudioMan() = 0;    // null when the engine is out of reach
     virtual ChangeMarks* getChangeMarks() = 0; // null when nobody else changes anything
+    /// Another engine of the product, for work on presets that nobody hears. It still has to be initialised.
+    virtual std::unique_ptr<AM_AudioMan> createEngine() = 0;
 
     virtual void beginEdit(int parameter) = 0;
     virtual void setParameterAutomated(int parameter, float value) = 0;

@@ -2,6 +2,7 @@
 
 #include "bridge/EditorClient.h"
 #include "bridge/EditorHost.h"
+#include "bridge/PresetConversion.h"
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "nks/ControllerAssignmetChunk.h"

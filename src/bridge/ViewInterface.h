@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -23,6 +24,7 @@ class ControllerAssignmetChunk;
 class EditorClient;
 class EditorHost;
 class ModulePresetList;
+class PresetConversion;
 class PresetFolder;
 class PresetListItem;
 struct AM_ControlPort;
@@ -178,6 +180,10 @@ public:
     bool replaceFile(const std::string& path, std::string_view content);
     /// Keeps a copy of the file that savePresetFile would replace. True also when there is none.
     bool backUpPreset(std::string_view name, const char* listName);
+    /// Saves files of the current folder of the product's presets again in the present format: some every tick, while
+    /// the editor is open. Then the list is read anew.
+    void convertPresets(std::vector<AM_String> files);
+    SaveReport& getSaveReport() { return saveReport; }      // what the user will hear of on the next tick
     void setSaveFormat(int format) { saveFormat = format; } // AM_SaveFormat
     int getSaveFormat() const { return saveFormat; }
     /// The values as a patch document; nothing when a property's parameter doesn't exist.
@@ -227,6 +233,7 @@ private:
     bool writeContent(const SaveTarget& target, const std::string& name, const char* listName);
     bool writeNksFile(const std::string& path, const std::string& name);
 
+    void continueConversion();
     void showSaveReport(SaveReport& report);
 
     EditorClient* viewMan = nullptr;
@@ -238,6 +245,7 @@ private:
     std::unique_ptr<ModulePresetList> presetLists;
     std::string selectedModule; // empty for the product
     int saveFormat = AM_Save_PresetText;
+    std::deque<std::unique_ptr<PresetConversion>> conversions; // the first one is under way
 
     int numModSources = 0, numMatrixRows = 0, modSourceCursor = 0;
     // Parameters of "PCore", -1 when there are none

@@ -46,6 +46,7 @@ void AM_View_Interface::pumpMessages() {
     showSaveReport(saveReport);
     for (ModulePresetList* list = presetLists.get(); list; list = list->getNext())
         showSaveReport(list->saveReport);
+    continueConversion();
     deliverMessages();
 }
 

@@ -124,6 +124,8 @@ void AM_View_Interface::view_setParameter(int parameter, const AM_ParameterValue
     if (!value)
         return;
     sendToEngine(*info, *value);
+    if (connections.empty())
+        return; // no editor shows it
     extern_setParameter(parameter, *value);
     if (AM_ControlPort* const port = connections[parameter][0]; port && port->owner && port->descriptor)
         port->owner->showParameterValue(port->descriptor->index, *value);

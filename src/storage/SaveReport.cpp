@@ -6,19 +6,21 @@
 #include <system_error>
 
 bool SaveReport::add(const std::string& diskPath, int error) {
-    if (error == 0)
-        return true;
-    const std::string text = std::system_category().message(error);
-    AM_STD::debugLog("can't write %s: %s", diskPath, text);
+    if (error != 0)
+        addFailure(diskPath, std::system_category().message(error));
+    return error == 0;
+}
+
+void SaveReport::addFailure(const std::string& diskPath, const std::string& newReason) {
+    AM_STD::debugLog("can't write %s: %s", diskPath, newReason);
     if (++numFailures == 1) {
         const size_t separator = diskPath.find_last_not_of('/') == std::string::npos
                                      ? std::string::npos
                                      : diskPath.rfind('/', diskPath.find_last_not_of('/'));
         name = diskPath.substr(separator + 1);
         folder = diskPath.substr(0, separator + 1);
-        reason = text;
+        reason = newReason;
     }
-    return false;
 }
 
 std::string SaveReport::getText() const {

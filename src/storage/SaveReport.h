@@ -7,6 +7,7 @@ class SaveReport {
 public:
     /// What came of saving a file: 0 or the system's error number. Returns whether it is saved.
     bool add(const std::string& diskPath, int error);
+    void addFailure(const std::string& diskPath, const std::string& reason);
     bool isEmpty() const { return numFailures == 0; }
     std::string getText() const;
 

@@ -35,6 +35,7 @@ public:
 
     AM_AudioMan* getAudioMan() override { return &engine; }
     ChangeMarks* getChangeMarks() override { return &marks; }
+    std::unique_ptr<AM_AudioMan> createEngine() override { return std::make_unique<Quillane_AudioMan>(k_QuillaneCode); }
     void beginEdit(int parameter) override { edits.push_back("begin " + std::to_string(parameter)); }
     void setParameterAutomated(int parameter, float value) override {
         edits.push_back(AM_STD::formatText("%d to %.2f", parameter, value));

@@ -329,6 +329,9 @@ private:
     ChangeMarks* getChangeMarks() override {
         return marks.get();
     }
+    std::unique_ptr<AM_AudioMan> createEngine() override {
+        return std::make_unique<Quillane_AudioMan>(k_QuillaneCode);
+    }
     void beginEdit(int index) override {
         log("begin " + getPath(index));
     }

@@ -69,7 +69,6 @@ private:
     PresetListItem* getMenuItem() const;
     void toggleJunk();
     void convert(PresetListItem* item);
-    int convertPresets(const std::vector<const PresetListItem*>& presets);
 
     inline static std::atomic<bool> showsJunk = false; // in all lists
 

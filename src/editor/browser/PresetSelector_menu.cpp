@@ -4,8 +4,6 @@
 #include "editor/browser/PresetActions.h"
 #include "editor/browser/PresetSelector.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/MessageBox.h"
-#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -146,43 +144,13 @@ void AM_View_PresetSelector::toggleJunk() {
 
 /// Converts one preset that isn't selected, or all that are.
 void AM_View_PresetSelector::convert(PresetListItem* item) {
-    AM_View_Interface& viewInterface = getInterface();
-    std::vector<const PresetListItem*> presets;
+    std::vector<AM_String> files;
+    const auto add = [&](const PresetListItem& preset) { files.push_back(preset.getFileObject()->getPath()); };
     if (item && !item->isSelected())
-        presets.push_back(item);
-    else if (PresetListItem* const first = viewInterface.getPresetItems(getListName()))
-        first->forEach([&](PresetListItem& each) { presets.push_back(&each); }, true);
+        add(*item);
+    else if (PresetListItem* const first = getInterface().getPresetItems(getListName()))
+        first->forEach(add, true);
     else
         debugLog("ViewMan->getInterface()->getPresets( ModuleName ) is NULL");
-    if (presets.empty())
-        return;
-
-    // The user keeps the sound and its name, in the host too.
-    AM_ViewControl_StateUndo sound(getViewMan(), "preset", this);
-    const int count = convertPresets(presets);
-    sound.undo();
-    viewInterface.nativePresetChanged(viewInterface.getPresetDisplayName(nullptr).c_str());
-
-    viewInterface.reloadCurrentFolder(getListName());
-    if (count > 0 && viewInterface.getSaveFormat() == AM_Save_NKS)
-        getViewMan()->queueMessageBox(std::make_unique<AM_View_SimpleMessageBox>(
-            *getViewMan(), "Preset Conversion",
-            AM_STD::formatText("%d presets saved as .nksf. Please go to preferences in your NKS host and Rescan the %s "
-                               "preset directory.",
-                               count, getViewMan()->getProcessDescription().pluginName)));
-}
-
-/// Answers how many were written. What can't be read is left alone, and so is a preset of the new name.
-int AM_View_PresetSelector::convertPresets(const std::vector<const PresetListItem*>& presets) {
-    AM_View_Interface& viewInterface = getInterface();
-    int count = 0;
-    for (const PresetListItem* const preset : presets) {
-        const std::string name = preset->getName(), path = toDiskPath(preset->getFileObject()->getPath());
-        debugLog("PresetConvertAction %s", name);
-        const bool isReady =
-            viewInterface.loadPresetFile(*preset, nullptr, true) &&
-            (viewInterface.getSavePath(name, nullptr) == path || viewInterface.backUpPreset(name, nullptr));
-        count += isReady && viewInterface.savePresetFile(name, nullptr, true, true);
-    }
-    return count;
+    getInterface().convertPresets(std::move(files));
 }

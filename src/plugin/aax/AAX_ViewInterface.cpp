@@ -1,12 +1,14 @@
 #include "plugin/aax/AAX_ViewInterface.h"
 
 #include "bridge/EditorClient.h"
+#include "engine/AudioMan.h"
 #include "foundation/Log.h"
 #include "model/Object.h"
 #include "model/ParamInfo.h"
 #include "parameters/StateScope.h"
 #include "platform/Input.h"
 #include "plugin/HostValue.h"
+#include "plugin/ProductEngine.h"
 #include "plugin/aax/CustomData.h"
 #include "storage/ModulePresetList.h"
 
@@ -16,6 +18,10 @@ using namespace aax;
 using AM_STD::debugLog;
 
 // --- To the host
+
+std::unique_ptr<AM_AudioMan> AAX_EditorHost::createEngine() {
+    return createProductEngine(k_ProductCode);
+}
 
 void AAX_EditorHost::beginEdit(int parameter) {
     gui.getEffectParameters()->TouchParameter(toParameterId(parameter).c_str());

@@ -15,6 +15,7 @@ public:
 
     AM_AudioMan* getAudioMan() override { return nullptr; }
     ChangeMarks* getChangeMarks() override { return &marks; }
+    std::unique_ptr<AM_AudioMan> createEngine() override;
     void beginEdit(int parameter) override;
     void setParameterAutomated(int parameter, float value) override;
     void endEdit(int parameter) override;

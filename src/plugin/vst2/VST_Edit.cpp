@@ -100,6 +100,10 @@ AM_VST_Edit::~AM_VST_Edit() {
     editor.reset(); // hosts may close the plug-in while its editor is open
 }
 
+std::unique_ptr<AM_AudioMan> AM_VST_Edit::createEngine() {
+    return createProductEngine(k_ProductCode);
+}
+
 void AM_VST_Edit::beginEdit(int parameter) {
     if (hostSurvivesGestures)
         AudioEffectX::beginEdit(parameter);

@@ -20,6 +20,7 @@ public:
     // --- EditorHost
     AM_AudioMan* getAudioMan() override { return AM_VST_base::getAudioMan(); }
     ChangeMarks* getChangeMarks() override { return AM_VST_base::getChangeMarks(); }
+    std::unique_ptr<AM_AudioMan> createEngine() override;
     void beginEdit(int parameter) override;
     void setParameterAutomated(int parameter, float value) override {
         AudioEffectX::setParameterAutomated(parameter, value);

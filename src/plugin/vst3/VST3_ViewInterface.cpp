@@ -8,6 +8,7 @@
 #include "foundation/Log.h"
 #include "plugin/EditorKeys.h"
 #include "plugin/EditorScale.h"
+#include "plugin/ProductEngine.h"
 #include "plugin/vst3/HostTies.h"
 #include "plugin/vst3/SharedEngine.h"
 #include "plugin/vst3/VST3_Controller.h"
@@ -222,6 +223,10 @@ AM_AudioMan* AM_VST3_ViewInterface::getAudioMan() {
 
 ChangeMarks* AM_VST3_ViewInterface::getChangeMarks() {
     return engine ? &engine->getMarks() : nullptr;
+}
+
+std::unique_ptr<AM_AudioMan> AM_VST3_ViewInterface::createEngine() {
+    return createProductEngine(k_ProductCode);
 }
 
 void AM_VST3_ViewInterface::hold(int parameter, bool isHeld) {

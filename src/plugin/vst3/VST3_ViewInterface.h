@@ -46,6 +46,7 @@ private:
     // --- EditorHost
     AM_AudioMan* getAudioMan() override;
     ChangeMarks* getChangeMarks() override;
+    std::unique_ptr<AM_AudioMan> createEngine() override;
     void beginEdit(int parameter) override;
     void setParameterAutomated(int parameter, float value) override;
     void endEdit(int parameter) override;

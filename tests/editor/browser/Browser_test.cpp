@@ -255,7 +255,7 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     browser.refresh();
     browser.choose(browser.preset(0), 'c'); // "convert to native"
     BOOST_TEST(browser.exists("A.fxp"));
-    BOOST_TEST(browser.tune() == 2); // the sound and its name are back
+    BOOST_TEST(browser.tune() == 2);
     BOOST_TEST(browser.name() == "B.v2o");
 
     // Back again: the other "A.v2o" is kept, and what can't be read changes nothing.
@@ -266,9 +266,45 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     BOOST_TEST(browser.listed() == "AABBrokenCD");
     browser.choose(browser.preset(0), 's');
     browser.choose(browser.preset(0), 'c');
+    while (!browser.viewMan().getCurrentMessageBox())
+        browser.tick();
+    BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"Broken.fxp\" couldn't be written"));
     BOOST_TEST(!browser.exists("Broken.v2o"));
     BOOST_TEST(browser.read(browser.presets() / "A.v2o.bak0") == presetText(7));
     BOOST_TEST(browser.name() == "B.v2o");
+}
+
+BOOST_AUTO_TEST_CASE(conversion_and_what_sounds_meanwhile_leave_each_other_alone) {
+    Browser browser;
+    constexpr int number = 200;
+    for (int i = 0; i < number; ++i)
+        browser.writePreset("Many/" + std::to_string(1000 + i) + ".v2o", i % 20);
+    browser.refresh();
+    browser.click(browser.folder(2));
+    browser.set("OSC1:Tune", 24);
+    browser.interface().lockParameter(browser.parameter("OSC1:Tune"), true);
+    browser.choose(browser.preset(0), 's');
+    browser.choose(browser.preset(0), 'c'); // "convert to v2o"
+    const auto countCopies = [&] {
+        int count = 0;
+        for (const auto& entry : std::filesystem::directory_iterator(browser.presets() / "Many"))
+            count += entry.path().extension() == ".bak0";
+        return count;
+    };
+    BOOST_TEST(countCopies() < number); // some a tick: the host's window waits
+    while (countCopies() < number) {
+        BOOST_TEST(browser.tune() == 24);
+        browser.tick();
+    }
+    browser.tick();
+    for (int i = 0; i < number; ++i) {
+        const std::string file = "Many/" + std::to_string(1000 + i) + ".v2o";
+        const std::string text = browser.read(browser.presets() / file);
+        BOOST_TEST(text.find("\nTune=" + std::to_string(i % 20) + ".00") != std::string::npos, text);
+        BOOST_TEST(text.find("lock") == std::string::npos);
+        BOOST_TEST(browser.read(browser.presets() / (file + ".bak0")) == presetText(i % 20));
+    }
+    BOOST_TEST(browser.countUndoSteps() == 0);
 }
 
 BOOST_AUTO_TEST_CASE(the_bar_saves_at_once_only_over_its_own_file) {

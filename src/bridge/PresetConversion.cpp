@@ -1,0 +1,68 @@
+#include "bridge/PresetConversion.h"
+
+#include "bridge/EditorClient.h"
+#include "engine/AudioMan.h"
+#include "foundation/Log.h"
+#include "storage/ModulePresetList.h"
+
+#include <chrono>
+
+using AM_STD::debugLog;
+
+PresetConversion::PresetConversion(std::unique_ptr<AM_AudioMan> newEngine, std::vector<AM_String> newFiles, int format)
+    : engine(std::move(newEngine)), view(*this), files(std::move(newFiles)) {
+    engine->init();
+    view.getPatchLocation(ModulePresetList::mainListName, AM_Presets_Product);
+    view.setSaveFormat(format);
+    PresetFolder* folder = view.getModulePresetRoot(nullptr);
+    while (folder && folder->getFolderObject().getPath() != AM_File(files.front()).getParentPath())
+        folder = folder->getNext();
+    view.setModulePresetFolder(folder, nullptr);
+}
+
+PresetConversion::~PresetConversion() = default;
+
+void PresetConversion::convertNext() {
+    count += convert(AM_File(files[next++]));
+}
+
+/// What can't be read is left alone. Whatever the new file replaces is kept, be it the old one itself.
+bool PresetConversion::convert(const AM_File& file) {
+    const PresetListItem preset(std::make_unique<AM_File>(file));
+    const std::string& name = preset.getName();
+    debugLog("PresetConvertAction %s", name);
+    if (view.loadPresetFile(preset, nullptr, true))
+        return view.backUpPreset(name, nullptr) && view.savePresetFile(name, nullptr, true, true);
+    view.getSaveReport().addFailure(toDiskPath(file.getPath()), "it can't be read as a preset");
+    return false;
+}
+
+// The editor's side
+
+void AM_View_Interface::convertPresets(std::vector<AM_String> files) {
+    std::unique_ptr<AM_AudioMan> engine = files.empty() ? nullptr : host.createEngine();
+    if (engine)
+        conversions.push_back(std::make_unique<PresetConversion>(std::move(engine), std::move(files), saveFormat));
+}
+
+void AM_View_Interface::continueConversion() {
+    using namespace std::chrono;
+    constexpr auto longest = 10ms; // the host's window waits for it
+    if (conversions.empty())
+        return;
+    PresetConversion& conversion = *conversions.front();
+    const auto start = steady_clock::now();
+    while (!conversion.isDone() && steady_clock::now() - start < longest)
+        conversion.convertNext();
+    if (!conversion.isDone())
+        return;
+
+    showSaveReport(conversion.getReport());
+    if (conversion.getCount() > 0 && conversion.getFormat() == AM_Save_NKS)
+        viewMan->showMessageBox("Preset Conversion",
+                                AM_STD::formatText("%d presets saved as .nksf. Please go to preferences in your NKS "
+                                                   "host and Rescan the %s preset directory.",
+                                                   conversion.getCount(), copyPluginDescription().pluginName));
+    conversions.pop_front();
+    reloadCurrentFolder(nullptr);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "bridge/EditorHost.h"
+#include "bridge/ViewInterface.h"
+
+/// Saves presets of one folder again in another format. It has an engine of its own, so that nothing which the player
+/// hears, has locked or automates gets into them, and none of them into his song.
+class PresetConversion final : EditorHost {
+public:
+    PresetConversion(std::unique_ptr<AM_AudioMan> engine, std::vector<AM_String> files, int format);
+    ~PresetConversion();
+
+    bool isDone() const { return next == files.size(); }
+    void convertNext();
+    int getCount() const { return count; } // of those that are saved
+    int getFormat() const { return view.getSaveFormat(); }
+    SaveReport& getReport() { return view.getSaveReport(); }
+
+private:
+    bool convert(const AM_File& file);
+
+    // --- EditorHost
+    AM_AudioMan* getAudioMan() override { return engine.get(); }
+    ChangeMarks* getChangeMarks() override { return nullptr; }
+    std::unique_ptr<AM_AudioMan> createEngine() override { return nullptr; }
+    void beginEdit(int) override {}
+    void setParameterAutomated(int, float) override {}
+    void endEdit(int) override {}
+    void resize(int, int) override {}
+
+    std::unique_ptr<AM_AudioMan> engine;
+    AM_View_Interface view;
+    std::vector<AM_String> files;
+    size_t next = 0;
+    int count = 0;
+};
