@@ -9,6 +9,7 @@
 #include "storage/Filesystem.h"
 
 #include <cstring>
+#include <tuple>
 
 using AM_STD::debugLog;
 
@@ -99,6 +100,9 @@ void AM_AudioMan::joinInstances() {
             record->preferences->loadMidiAssignMap(*filesystem, *this);
         }
     }
+    // Programs change on the audio thread, which can't make room for their texts.
+    if (const AM_MidiProgramTable::Reader reader(record->midiPrograms); reader.list)
+        std::apply([this](auto... sizes) { paraMan->setTextBufferSizes(sizes...); }, reader.list->textSizes);
     exchangeMidiAssignments();
     record->preferences->loadPreferences(pluginDescription);
     for (const AudioPrefEnum* current : record->preferences->getAudioPreferences())

@@ -8,6 +8,7 @@
 #include "foundation/Text.h"
 #include "foundation/Unicode.h"
 #include "parameters/ParaMan.h"
+#include "parameters/PresetMeta.h"
 #include "storage/Filesystem.h"
 
 #include <algorithm>
@@ -20,6 +21,11 @@ namespace {
 constexpr const char* programFolder = "/patches/MIDI Programs";
 constexpr const char* bankCacheFile = "/patches/MIDI Programs/Midi.Bank.Cache.txt";
 constexpr size_t maxName = 62;
+constexpr int numPrograms = 128; // of a bank, and as many banks: more than that no controller can choose
+
+bool isHidden(const AM_FilePath& path) {
+    return *path.filename().c_str() == '.';
+}
 
 } // namespace
 
@@ -35,14 +41,17 @@ void AM_AudioMan::createMidiPrograms() {
         return;
     auto list = std::make_unique<AM_MidiProgramList>();
     list->folder = filesystem->list(programFolder);
+    std::erase_if(list->folder, isHidden);
     // A lone file is most likely the one that lists the banks.
     if (list->folder.size() > 1 || (list->folder.size() == 1 && filesystem->isDirectory(list->folder[0]))) {
         const std::string state = getStateInfo(nullptr);
         createMidiBank(list->folder, 0, list->programs);
         int bank = 1;
         for (const AM_FilePath& entry : list->folder)
-            if (filesystem->isDirectory(entry))
+            if (bank < numPrograms && filesystem->isDirectory(entry))
                 createMidiBank(filesystem->list(entry), bank++, list->programs);
+        std::transform(std::begin(PresetMeta::parameters), std::end(PresetMeta::parameters), list->textSizes.begin(),
+                       [this](AM_CoreParam text) { return paraMan->getCoreCapacity(text); });
         setStateInfo(state.data(), static_cast<int>(state.size()), false);
     }
     sharedRecord->midiPrograms.replace(std::move(list));
@@ -54,9 +63,10 @@ void AM_AudioMan::createMidiBank(const std::vector<AM_FilePath>& files, int bank
     int program = -1;
     for (const AM_FilePath& path : files) {
         const AM_FilePath extension = path.getExtension();
-        if (filesystem->isDirectory(path) || (extension != "v2o" && extension != "fxp"))
+        if (isHidden(path) || (extension != "v2o" && extension != "fxp") || filesystem->isDirectory(path))
             continue;
-        ++program;
+        if (++program == numPrograms)
+            break;
         if (!loadPreset(path)) // else it would sound like the one before it
             continue;
         std::string name = AM_STD::formatText("%d:%d %s", bank, program, path.filename().c_str());

@@ -2,6 +2,7 @@
 
 #include "storage/FilePath.h"
 
+#include <array>
 #include <atomic>
 #include <memory>
 #include <string>
@@ -18,6 +19,7 @@ struct AM_MidiProgram {
 struct AM_MidiProgramList {
     std::vector<AM_FilePath> folder; // what lies in the folder of the programs
     std::vector<AM_MidiProgram> programs;
+    std::array<int, 6> textSizes{}; // room for author, description and so on, as setTextBufferSizes takes it
 };
 
 /// The list that audio threads look into while another thread may put a new one in its place.

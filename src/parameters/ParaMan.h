@@ -209,6 +209,7 @@ private:
     void growCoreText(AM_CoreParam which, int capacity);
     int getTextCapacity(const AM_ParamInfo& info);
     bool isModUsageMeter(int index) const;
+    bool isPresetText(int index) const;
     void clearTable(int count);
     void collectModSources();
     void collectParameters(AM_CircuitObject& root);

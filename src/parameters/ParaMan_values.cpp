@@ -4,7 +4,9 @@
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "parameters/ParaMan.h"
+#include "parameters/PresetMeta.h"
 #include "parameters/SharedCell.h"
 
 #include <algorithm>
@@ -378,6 +380,13 @@ void AM_ParaMan::setParameterLock(const char* subject, const char* payload) {
 
 // --- The list that MIDI programs keep: records of {uint16 length, uint16 id, payload padded to 4 bytes}
 
+/// Author, description and tags: no parameters that anybody turns, but they belong to the sound.
+bool AM_ParaMan::isPresetText(int index) const {
+    const int core = index - getFirstParameterIndex() - getFirstCoreIndex();
+    return std::find(std::begin(PresetMeta::parameters), std::end(PresetMeta::parameters), core) !=
+           std::end(PresetMeta::parameters);
+}
+
 std::vector<char> AM_ParaMan::getParameterList() {
     std::lock_guard guard(owner->getInstanceLock());
     std::vector<char> list;
@@ -385,6 +394,11 @@ std::vector<char> AM_ParaMan::getParameterList() {
     appendRecord(list, k_ListHeader, &context->patchVersion, 4);
     for (int i = 0; i < getNumParams() && i <= k_ListLastParameter; i++) {
         const AM_ParamInfo& info = infos[i];
+        if (isPresetText(i)) {
+            const std::string text = cutText(static_cast<const char*>(cells[i]), UINT16_MAX - 1);
+            appendRecord(list, i, text.c_str(), static_cast<uint16_t>(text.size() + 1));
+            continue;
+        }
         if (info.kind() == AM_Param_Meter ||
             info.has(AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_Instance))
             continue;

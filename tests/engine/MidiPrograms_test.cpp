@@ -47,6 +47,46 @@ BOOST_AUTO_TEST_CASE(programs_are_numbered_by_folder_and_file) {
                "// Cache file that speeds up loading of MIDI Banks\n\n\n#Banks: up to date\nBank 0: Pads (2)\n");
 }
 
+BOOST_AUTO_TEST_CASE(a_program_brings_the_texts_of_its_preset) {
+    const ProductFolders folders;
+    const std::string description(900, 'd');
+    const std::string path = folders.presets + "MIDI Programs/";
+    const auto text = [&](const std::string& meta) {
+        return "/*@meta\n" + meta + "*/\n#AM=" + folders.name + "\n#cm=Mod\nUnit=0.5\n";
+    };
+    folders.write(path + "Alpha.v2o", text("Author:'Ada'\nDescription:'" + description + "'\n"));
+    folders.write(path + "Beta.v2o", text("Author:'Bob'\n"));
+    Product first(folders), second(folders);
+    for (Product* const engine : {&first, &second}) {
+        const auto get = [&](const char* name) {
+            const int index = engine->getParameterIndex("PCore", name);
+            return std::string(static_cast<const char*>(engine->getParameterText(index)));
+        };
+        BOOST_TEST(engine->setMidiProgram(0, nullptr));
+        BOOST_TEST(get("MetaA") == "Ada");
+        BOOST_TEST(get("MetaD") == description);
+        BOOST_TEST(engine->setMidiProgram(1, nullptr));
+        BOOST_TEST(get("MetaA") == "Bob");
+        BOOST_TEST(get("MetaD") == "");
+    }
+}
+
+BOOST_AUTO_TEST_CASE(hidden_entries_and_what_no_program_change_reaches_are_left_out) {
+    const ProductFolders folders;
+    folders.writePreset("MIDI Programs/.git/config.v2o", "0.9");
+    folders.writePreset("MIDI Programs/._000.v2o", "0.9");
+    folders.writePreset("MIDI Programs/Bank/A.v2o", "0.5");
+    for (int i = 0; i < 130; ++i)
+        folders.writePreset("MIDI Programs/" + std::to_string(1000 + i) + ".v2o", "0.1");
+    Product engine(folders);
+    BOOST_TEST(engine.setMidiProgram(127, nullptr));
+    BOOST_TEST(engine.get("Unit") == 0.1f);
+    BOOST_TEST(!engine.setMidiProgram(128, nullptr));
+    engine.turn(0, 1);
+    BOOST_TEST(engine.setMidiProgram(0, nullptr));
+    BOOST_TEST(engine.get("Unit") == 0.5f);
+}
+
 BOOST_AUTO_TEST_CASE(a_lone_file_is_no_bank) {
     const ProductFolders folders;
     folders.writePreset("MIDI Programs/Alpha.v2o", "0.1");

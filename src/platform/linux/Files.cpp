@@ -233,8 +233,10 @@ int readFolder(const std::string& path, std::vector<FolderEntry>& entries) {
             entries.push_back({name, kind});
     }
     const int error = errno;
+    // Presets and themes are known by their place in the list, whatever the host's language.
+    static const locale_t locale = ::newlocale(LC_ALL_MASK, "C", nullptr);
     std::sort(entries.begin(), entries.end(), [](const FolderEntry& a, const FolderEntry& b) {
-        const int order = strcasecmp(a.name.c_str(), b.name.c_str());
+        const int order = strcasecmp_l(a.name.c_str(), b.name.c_str(), locale);
         return order != 0 ? order < 0 : a.name < b.name;
     });
     return error;
