@@ -18,10 +18,21 @@ void setProgramName(Vst2Host& host, const std::string& name) {
     host.call(toPlugin::setProgramName, 0, 0, const_cast<char*>(name.c_str()));
 }
 
-/// What an engine with news for a controller calls. The check of the object's type would need the library's symbols.
-__attribute__((no_sanitize("undefined"))) void reportFromEngine(Vst2Host& host, int type, int value) {
-    auto* const effect = static_cast<AudioEffect*>(host.getEffect().object);
-    static_cast<AM_VST_base*>(effect)->hostCallback(type, value, nullptr);
+// Checks of the object's type would need the library's symbols.
+#define UNCHECKED __attribute__((no_sanitize("undefined")))
+
+UNCHECKED AM_VST_base& getPlugin(Vst2Host& host) {
+    return *static_cast<AM_VST_base*>(static_cast<AudioEffect*>(host.getEffect().object));
+}
+
+/// What an engine with news for a controller calls.
+UNCHECKED void reportFromEngine(Vst2Host& host, int type, int value) {
+    getPlugin(host).hostCallback(type, value, nullptr);
+}
+
+/// What the editor shows.
+UNCHECKED std::string getWholeName(Vst2Host& host) {
+    return getPlugin(host).getStoredProgramName();
 }
 
 } // namespace
@@ -66,8 +77,8 @@ BOOST_AUTO_TEST_CASE(hosts_are_treated_as_they_need) {
     options.name = "Tracktion";
     Vst2Host tracktion(QUILLANE_LIBRARY, options);
     setProgramName(tracktion, "\xAB"
-                              "Bass\xAB");
-    BOOST_TEST(tracktion.getText(toPlugin::getProgramName) == "_Bass_");
+                              "Noël«");
+    BOOST_TEST(tracktion.getText(toPlugin::getProgramName) == "_Noël_");
 
     options.requestHook = [](int32_t request, int32_t, intptr_t, void*, float) {
         return request == toHost::version ? std::optional<intptr_t>(0) : std::nullopt;
@@ -161,6 +172,24 @@ BOOST_AUTO_TEST_CASE(program_names_survive_a_project) {
     BOOST_TEST(host.getParameter(0) == 0.75f);
     host.setChunk(program, true);
     BOOST_TEST(host.getParameter(0) == 0.25f);
+}
+
+BOOST_AUTO_TEST_CASE(long_names_of_presets_survive_a_song) {
+    for (const char* name : {"Ein ziemlich höflicher, weicher Klang", "Other"})
+        write(data / "Presets/Quillane/MIDI Programs" / (std::string(name) + ".v2o"), "#AM=Quillane\n#cm=OSC1\n");
+    Vst2Host host(QUILLANE_LIBRARY);
+    host.start();
+    host.render(64, std::vector<MidiMessage>{{0, {0xC0, 0, 0}}});
+    const std::string song = host.getChunk(false);
+    BOOST_TEST(song.starts_with("#pgm=0:0 Ein ziemlich h...\n"));
+
+    host.render(64, std::vector<MidiMessage>{{0, {0xC0, 1, 0}}});
+    BOOST_TEST(getWholeName(host) == "0:1 Other");
+    host.setChunk(song, false);
+    setProgramName(host, host.getText(toPlugin::getProgramName)); // some hosts give back what they were told
+    BOOST_TEST(getWholeName(host) == "0:0 Ein ziemlich höflicher, weicher Klang");
+    setProgramName(host, "Mine");
+    BOOST_TEST(getWholeName(host) == "Mine");
 }
 
 namespace {

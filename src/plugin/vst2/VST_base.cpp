@@ -1,10 +1,12 @@
 #include "plugin/vst2/VST_base.h"
 
+#include "bridge/PresetName.h"
 #include "circuit/ProcessContext.h"
 #include "engine/AudioMan.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "platform/FlushToZero.h"
 #include "platform/System.h"
 #include "plugin/EditorScale.h"
@@ -397,7 +399,9 @@ void AM_VST_base::storeProgramName(const char* name) {
 }
 
 void AM_VST_base::setProgramName(const char* name) {
-    if (programName.get() == name)
+    char known[vst2::maxNameLength + 1];
+    getProgramName(known);
+    if (programName.get() == name || std::string_view(known) == name) // hosts give back what they were told
         return;
     storeProgramName(name);
     changeMarks->markProgramName();
@@ -407,10 +411,14 @@ void AM_VST_base::getProgramName(char* name) {
     constexpr size_t keptOfLongName = 19;
     std::string text = programName.get();
     if (text.size() > size_t(vst2::maxNameLength))
-        text = text.substr(0, keptOfLongName) + "...";
+        text = cutText(text, keptOfLongName) + "...";
     AM_AudioMan* const engine = audioMan;
-    if (engine && std::string_view(engine->getHostName()) == "Tracktion")
-        std::replace(text.begin(), text.end(), '\xAB', '_');
+    if (engine && std::string_view(engine->getHostName()) == "Tracktion") {
+        std::u16string letters = AM_STD::toWide(text);
+        for (const char16_t quote : {u'\xAB', u'\xDCAB'}) // the second one from a text that isn't UTF-8
+            std::replace(letters.begin(), letters.end(), quote, u'_');
+        text = AM_STD::fromWide(letters);
+    }
     copyName(name, text);
 }
 
@@ -448,10 +456,14 @@ int32_t AM_VST_base::setChunk(const void* data, int32_t size, bool isPreset) {
         return 1;
 
     const char* const text = static_cast<const char*>(data);
-    const std::optional<std::string> name = findProgramName({text, static_cast<size_t>(size)});
+    std::optional<std::string> name = findProgramName({text, static_cast<size_t>(size)});
     if (!hostStates.load(*engine, *changeMarks, {text, static_cast<size_t>(size)}))
         return 0;
     if (name) { // reading the state has named the program after its preset file
+        char ofFile[ProgramName::size] = "";
+        engine->getPresetFileName(ofFile, sizeof ofFile);
+        if (isProgramNameOf(*name, ofFile))
+            name = ofFile; // whole
         setProgramName(name->c_str());
         updateDisplay();
     }
