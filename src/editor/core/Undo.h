@@ -86,6 +86,7 @@ class AM_ViewControl_BoundsUndo final : public AM_UndoObject {
 public:
     AM_ViewControl_BoundsUndo(AM_ViewControl& control, const char* name, bool resize);
 
+    bool isFor(const AM_GuiObject& other) const { return control.refersTo(&other); }
     bool end() override;
     void undo() override { apply(before); }
     void redo() override { apply(after); }

@@ -320,6 +320,7 @@ private:
     void cloneConnections(AM_ViewControl& clone) const;
     void updateLayerVisibility();
     void forget(const AM_Object* gone);
+    void tellClones(int message, int value, void* data);
     void followPrototype(int message, int value, void* data);
     void offerPorts(AM_ViewControl& asking, const SlotMenu& request);
     void offerColour(const AM_Colour& colour, const SlotMenu& request);

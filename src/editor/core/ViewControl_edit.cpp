@@ -40,27 +40,25 @@ void AM_ViewControl::setColour(AM_Colour* colour, int slot) {
                          "ignored. Still, please fix this!");
         return;
     }
-    if (AM_ViewControl* const head = isSelected() ? viewMan->getSelectedControl() : nullptr) {
+    if (AM_ViewControl* const head = isSelected() && isInEditMode() ? viewMan->getSelectedControl() : nullptr) {
         head->setColourByName(colour, getColourSlotName(slot));
         return;
     }
     colours[slot] = colour;
     redraw();
-    if (viewMan->isConstructionHistoryOn())
-        sendMessage(AM_Type_Control, AM_Message_PrototypeColour, slot, colour);
+    tellClones(AM_Message_PrototypeColour, slot, colour);
 }
 
 void AM_ViewControl::setGraphic(AM_Graphic* graphic, int slot) {
     if (!getGraphicSlotName(slot))
         return;
-    if (AM_ViewControl* const head = isSelected() ? viewMan->getSelectedControl() : nullptr) {
+    if (AM_ViewControl* const head = isSelected() && isInEditMode() ? viewMan->getSelectedControl() : nullptr) {
         head->setGraphicByName(graphic, getGraphicSlotName(slot));
         return;
     }
     storeGraphic(graphic, slot);
     redraw();
-    if (viewMan->isConstructionHistoryOn())
-        sendMessage(AM_Type_Control, AM_Message_PrototypeGraphic, slot, graphic);
+    tellClones(AM_Message_PrototypeGraphic, slot, graphic);
 }
 
 void AM_ViewControl::storeGraphic(AM_Graphic* graphic, int slot) {
@@ -85,8 +83,7 @@ void AM_ViewControl::setGraphicByName(AM_Graphic* graphic, std::string_view slot
         const int slot = static_cast<int>(name - graphicNames.begin());
         storeGraphic(graphic, slot);
         redraw();
-        if (viewMan->isConstructionHistoryOn())
-            sendMessage(AM_Type_Control, AM_Message_PrototypeGraphic, slot, graphic);
+        tellClones(AM_Message_PrototypeGraphic, slot, graphic);
     }
     if (!getSelectionBehind().empty())
         getSelectionBehind().front()->setGraphicByName(graphic, slotName);
@@ -101,15 +98,26 @@ void AM_ViewControl::setPrototype(AM_ViewControl* control) {
     prototype = control;
 }
 
+/// Clones follow what an author does in edit mode, never undo, redo or play.
+void AM_ViewControl::tellClones(int message, int value, void* data) {
+    if (isInEditMode() && viewMan->isConstructionHistoryOn())
+        sendMessage(AM_Type_Control, message, value, data);
+}
+
 void AM_ViewControl::followPrototype(int message, int value, void* data) {
-    if (message == AM_Message_PrototypeColour)
-        setColour(static_cast<AM_Colour*>(data), value);
-    else if (message == AM_Message_PrototypeGraphic)
-        setGraphic(static_cast<AM_Graphic*>(data), value);
-    else if (!isSelected()) {
+    if (message == AM_Message_PrototypeResized) {
+        if (isSelected())
+            return;
+        viewMan->addResizeUndo(*this, "resize");
         const float* const edges = static_cast<const float*>(data);
         moveAndResizeBy(edges[0], edges[1], edges[2], edges[3], false);
+        return;
     }
+    viewMan->addSettingsUndo(*this, "edit");
+    if (message == AM_Message_PrototypeColour)
+        setColour(static_cast<AM_Colour*>(data), value);
+    else
+        setGraphic(static_cast<AM_Graphic*>(data), value);
 }
 
 // --- The selection

@@ -77,12 +77,11 @@ void AM_ViewControl::moveTo(AM_Point point, bool withSelection) {
 }
 
 void AM_ViewControl::moveAndResizeBy(float left, float top, float right, float bottom, bool withSelection) {
+    const AM_Rect before = bounds;
     setBounds({bounds.x - left, bounds.y - top, std::max(bounds.width + left + right, k_SmallestSize),
                std::max(bounds.height + top + bottom, k_SmallestSize)});
-    if (viewMan->isConstructionHistoryOn()) {
-        float edges[] = {left, top, right, bottom};
-        sendMessage(AM_Type_Control, AM_Message_PrototypeResized, 0, edges);
-    }
+    float edges[] = {left, top, bounds.width - before.width - left, bounds.height - before.height - top};
+    tellClones(AM_Message_PrototypeResized, 0, edges);
     if (withSelection)
         for (AM_ViewControl* const other : getSelectionBehind())
             other->moveAndResizeBy(left, top, right, bottom, false);

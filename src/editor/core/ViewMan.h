@@ -306,6 +306,7 @@ public:
     void validateUndo() override; // closes the open step
     // Before a change in edit mode. More changes of the same in a gesture need no more steps.
     void addSettingsUndo(AM_ViewControl& control, const char* name);
+    void addResizeUndo(AM_ViewControl& control, const char* name);
     void addColourUndo(AM_Colour& colour, const char* name);
     void undo();
     void redo();

@@ -53,6 +53,11 @@ void AM_ViewMan::addSettingsUndo(AM_ViewControl& control, const char* name) {
         addUndoObject(std::make_unique<SettingsUndo>(control, name));
 }
 
+void AM_ViewMan::addResizeUndo(AM_ViewControl& control, const char* name) {
+    if (!hasStepFor<AM_ViewControl_BoundsUndo>(currentUndo.get(), control))
+        addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(control, name, true));
+}
+
 void AM_ViewMan::addColourUndo(AM_Colour& colour, const char* name) {
     if (!hasStepFor<ColourUndo>(currentUndo.get(), colour))
         addUndoObject(std::make_unique<ColourUndo>(colour, name));
@@ -91,7 +96,7 @@ void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk
     if (currentUndo)
         validateUndo();
     if (AM_UndoObject* step = find(undoHistory.get())) {
-        const ScopedValue history(constructionHistory, constructionHistory && !step->getFirstStep());
+        const ScopedValue history(constructionHistory, false); // clones have steps of their own
         walk(*step, true);
     }
     if (editorEnabled)
@@ -124,8 +129,8 @@ void AM_ViewMan::updateUndoButtons() {
         if (!button)
             return;
         AM_Graphic* const highlight = isPossible ? findGraphic(graphicName) : nullptr;
-        if (highlight || !isPossible)
-            button->setGraphic(highlight, 0);
+        if (highlight || !isPossible) // no author's change: neither the selection nor clones take it
+            button->setProperty("graphics", 0, isPossible ? graphicName : "none");
         button->redraw();
     };
     update("UndoButton", "UndoHighlight", lastDone(undoHistory.get()));

@@ -141,6 +141,7 @@ BOOST_AUTO_TEST_CASE(only_what_can_be_seen_is_painted_anew) {
 }
 
 BOOST_AUTO_TEST_CASE(prototypes_hand_changes_on_but_never_in_a_ring) {
+    viewMan().getRootControl()->setEditMode(true);
     find("B").setPrototype(&find("C"));
     find("C").setPrototype(&find("B"));
     BOOST_TEST(!find("C").getPrototype());

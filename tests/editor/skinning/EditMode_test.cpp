@@ -15,7 +15,8 @@ constexpr char k_Skin[] = "COLOUR name='warm' rgba='ff8040ff'\n"
                           "GRAPHIC type='rounded rect' name='plate' path='1'\n"
                           "CONTROL type='Pane' name='Skin' bounds='0 0 500 400' parent='root' layerMask='1'\n"
                           "CONTROL type='Knob' name='First' bounds='40 40 40 40' parent='Skin' layerMask='1'\n"
-                          "PARAMETER control='First' port='Knob Value' module='VCF0' parameter='Cut'\n";
+                          "PARAMETER control='First' port='Knob Value' module='VCF0' parameter='Cut'\n"
+                          "CONTROL type='Slider' name='Fader' bounds='40 200 40 40' parent='Skin' layerMask='1'\n";
 
 struct Author : SkinAuthor {
     Author() : SkinAuthor(k_Skin) {}
@@ -115,6 +116,58 @@ BOOST_AUTO_TEST_CASE(clones_follow_the_cloning_mode) {
     BOOST_TEST(getCloned(0, 0) == -1);
     BOOST_TEST(getCloned(1, 0) == cutoff.ParamID + 1);
     BOOST_TEST(getCloned(0, platform::ModifierAlt) == cutoff.ParamID);
+}
+
+BOOST_AUTO_TEST_CASE(clones_follow_the_author_and_have_steps_of_their_own) {
+    click("Fader");
+    drag("Fader", 60, 0, platform::ModifierControl);
+    const std::string clone = selected()->getName();
+    find(clone).setBounds({100, 200, 100, 20});
+    click(AM_Point{480, 380});
+    const std::string before = skinText();
+    const auto undoAndRedo = [&](const char* what) {
+        BOOST_TEST_CONTEXT(what) {
+            const std::string after = skinText();
+            viewMan().undo();
+            BOOST_TEST(skinText() == before);
+            viewMan().redo();
+            BOOST_TEST(skinText() == after);
+            viewMan().undo();
+            BOOST_TEST(skinText() == before);
+        }
+    };
+    click("Fader");
+    drag(AM_Point{79, 220}, -10, 0); // the handle on the right, in several moves
+    BOOST_TEST(find("Fader").getBounds().width == 30);
+    BOOST_TEST(find(clone).getBounds().width == 90);
+    undoAndRedo("resize");
+    drag(AM_Point{79, 220}, -70, 0); // until there is hardly anything left
+    BOOST_TEST(find("Fader").getBounds().width == 6);
+    BOOST_TEST(find(clone).getBounds().width == 66);
+    undoAndRedo("shrink");
+    choose("Fader", "Graphics/SliderBackground/Shapes/plate");
+    BOOST_TEST(nameOf(find(clone).getGraphic(0)) == "plate");
+    undoAndRedo("graphic");
+
+    click(AM_Point{480, 380});
+    AM_Colour* const warm = viewMan().findColour("warm");
+    {
+        const GestureScope step(viewMan().getGesture(), "colour");
+        viewMan().addSettingsUndo(find("Fader"), "colour");
+        find("Fader").receiveMessage(&viewMan(), AM_Message_TakeColour, 0, warm);
+    }
+    BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
+    undoAndRedo("colour");
+
+    // What is done in play is no author's work.
+    click("Fader");
+    click(clone, platform::ModifierShift);
+    viewMan().setEditMode(false);
+    find("Fader").setColour(warm, 0);
+    find("Fader").setGraphic(viewMan().findGraphic("plate"), 0);
+    BOOST_TEST(nameOf(find("Fader").getColour(0)) == "warm");
+    BOOST_TEST(nameOf(find(clone).getColour(0)) != "warm");
+    BOOST_TEST(nameOf(find(clone).getGraphic(0)) != "plate");
 }
 
 BOOST_AUTO_TEST_CASE(a_row_of_clones) {
