@@ -5,6 +5,7 @@
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
+#include "editor/core/WheelSteps.h"
 #include "editor/graphics/BlendModes.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
@@ -269,6 +270,9 @@ void AM_View_Knob::mouseWheel(int steps, int modifiers) {
     } else if (getStep() != 0) {
         if (const float target = value + direction * getStep(); target == toRange(target))
             setPortValue(k_ValuePort, target);
+    } else if (const auto whole = getNextWhole(*getViewMan(), value, minValue, maxValue, steps > 0)) {
+        if (*whole != value)
+            setPortValue(k_ValuePort, *whole);
     } else { // a short drag
         const float savedScale = std::exchange(customScale, 0.f);
         const AM_Point centre = {std::trunc(bounds.x + bounds.width / 2), std::trunc(bounds.y + bounds.height / 2)};

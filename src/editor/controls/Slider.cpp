@@ -4,6 +4,7 @@
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
+#include "editor/core/WheelSteps.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
 #include "foundation/Format.h"
@@ -225,8 +226,9 @@ void AM_View_Slider::mouseWheel(int steps, int modifiers) {
         return;
     const bool isFine = (getRange() <= 1 && valueTexts.isEmpty()) || (modifiers & platform::ModifierShift);
     const bool goesUp = (steps >= 0) != upsideDown;
-    const float target =
-        std::clamp(value + (isFine ? 0.01f : 1) * (goesUp ? 1 : -1), minValue, std::max(minValue, maxValue));
+    const auto whole = isFine ? std::nullopt : getNextWhole(*getViewMan(), value, minValue, maxValue, goesUp);
+    const float target = whole.value_or(
+        std::clamp(value + (isFine ? 0.01f : 1) * (goesUp ? 1 : -1), minValue, std::max(minValue, maxValue)));
     if (target != value)
         setPortValue(k_ValuePort, target);
 }

@@ -2,6 +2,7 @@
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
+#include "editor/core/WheelSteps.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
 
@@ -18,11 +19,6 @@ using ParameterList = std::vector<const AM_ParamInfo*>;
 
 void* toData(const AM_ParamInfo* parameter) {
     return const_cast<AM_ParamInfo*>(parameter);
-}
-
-bool isWheelRastered(AM_ViewMan& viewMan) {
-    const char* value = viewMan.getPreferencesStorage().getPreference(k_RasterGroup, k_RasterKey, 0);
-    return value && !std::strcmp(value, "YES");
 }
 
 bool canBeLocked(const AM_ParamInfo& parameter) {

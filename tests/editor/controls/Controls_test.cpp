@@ -31,7 +31,7 @@ static const ControlType k_Types[] = {
 static const GestureRow k_Gestures[] = {
     {"Knob", "Knob Value", "VCF0:Cut", "", 50, "drag 0 -20", 70, 1, 1},
     {"Knob", "Knob Value", "VCF0:Cut", "", 50, "fine 0 -20", 50.2f, 1, 1},
-    {"Knob", "Knob Value", "VCF0:Cut", "", 50, "wheel 3", 56, 1, 1},
+    {"Knob", "Knob Value", "VCF0:Cut", "", 50.4f, "wheel 3", 53, 1, 1},
     {"Knob", "Knob Value", "VCF0:Cut", "", 50, "double", 150, 1, 2},
     {"Knob", "Knob Value", "VCF0:Cut", "", 50, "click", 50, 0, 1},
     {"Knob", "Knob Value", "VCF0:Cut", "", 50, "type 12.5", 12.5f, 1, 1},
