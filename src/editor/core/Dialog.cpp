@@ -11,7 +11,7 @@
 namespace {
 
 constexpr float k_Margin = 12, k_TitleHeight = 24, k_LineHeight = 16;
-constexpr float k_FieldLineHeight = 15, k_FieldPadding = 4;
+constexpr float k_FieldLineHeight = 15, k_FieldPadding = 5;
 constexpr float k_ButtonHeight = 20, k_ButtonGap = 8, k_ButtonPadding = 12, k_MinButtonWidth = 64;
 constexpr float k_Width = 280;
 constexpr int k_BlinkTicks = 20; // half a second
@@ -230,11 +230,9 @@ void Dialog::draw(AM_Context& context) {
         drawField(context);
     for (int i = 0; i < static_cast<int>(content.buttons.size()); i++) {
         const AM_Rect button = getButtonBounds(i);
-        context.setColour(i == pressedButton && isPressInside ? style.highlight : style.well);
-        context.fillRect(button);
-        const bool isDefault = i == content.defaultButton;
-        context.setColour(isDefault ? style.accent : style.edge);
-        context.drawRect({button.x + 0.5f, button.y + 0.5f, button.width - 1, button.height - 1}, 1);
+        const bool isDefault = i == content.defaultButton, isPressed = i == pressedButton && isPressInside;
+        const AM_ColourValue& face = isDefault ? style.highlight : style.raised;
+        OverlayStyle::drawBox(context, button, OverlayStyle::fieldRadius, face, isPressed ? style.accent : face);
         OverlayStyle::drawText(context, content.buttons[i].text, button, 1, isDefault ? style.accent : style.text);
     }
 }
@@ -242,10 +240,7 @@ void Dialog::draw(AM_Context& context) {
 void Dialog::drawField(AM_Context& context) {
     const TextField& field = *content.field;
     const AM_Rect area = getFieldBounds();
-    context.setColour(style.well);
-    context.fillRect(area);
-    context.setColour(style.edge);
-    context.drawRect({area.x + 0.5f, area.y + 0.5f, area.width - 1, area.height - 1}, 1);
+    OverlayStyle::drawBox(context, area, OverlayStyle::fieldRadius, style.well, style.accent);
 
     context.pushClip();
     context.clipTo({area.x + 1, area.y + 1, area.width - 2, area.height - 2});

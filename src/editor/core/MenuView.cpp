@@ -381,7 +381,7 @@ void MenuView::drawEntry(AM_Context& context, const Column& column, int position
     const bool isHighlighted = position == column.highlighted;
     if (isHighlighted) {
         context.setColour(style.highlight);
-        context.fillRect({entry.x + 2, entry.y, entry.width - 4, entry.height});
+        context.fillRoundRect({entry.x + 3, entry.y, entry.width - 6, entry.height}, 3);
     }
     const AM_ColourValue& colour = isHighlighted ? style.accent : style.text;
     const AM_Rect text = {entry.x + k_MarkWidth, entry.y, entry.width - k_MarkWidth - k_ArrowWidth + 12, entry.height};
@@ -405,7 +405,7 @@ void MenuView::drawEntry(AM_Context& context, const Column& column, int position
 
 void MenuView::drawScrollArrow(AM_Context& context, const AM_Rect& zone, int direction) const {
     context.setColour(style.panel);
-    context.fillRect(zone);
+    context.fillRoundRect(zone, 5);
     const float x = zone.x + zone.width / 2, y = zone.y + zone.height / 2, tip = 2.5f * static_cast<float>(direction);
     const AM_Vec2 arrow[] = {{x - 4, y - tip}, {x + 4, y - tip}, {x, y + tip}};
     context.setColour(style.faint);

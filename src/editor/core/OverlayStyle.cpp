@@ -14,7 +14,7 @@ OverlayStyle::OverlayStyle(const AM_ViewMan& viewMan)
     : panel(findColour(viewMan, "defaultBackground", 0x242A31FF)), edge(findColour(viewMan, "wellEdge", 0x3A424BFF)),
       text(findColour(viewMan, "defaultText", 0xECEAE4FF)), faint(findColour(viewMan, "soft", 0xA9B0B9FF)),
       highlight(findColour(viewMan, "valueDim", 0x463C2CFF)), accent(findColour(viewMan, "value", 0xE9BD74FF)),
-      well(findColour(viewMan, "well", 0x14171BFF)) {}
+      well(findColour(viewMan, "well", 0x14171BFF)), raised(findColour(viewMan, "raised", 0x2B3138FF)) {}
 
 float OverlayStyle::measure(AM_Context* context, std::string_view text) {
     if (!context)
@@ -34,8 +34,13 @@ void OverlayStyle::drawText(AM_Context& context, std::string_view text, const AM
 }
 
 void OverlayStyle::drawPanel(AM_Context& context, const AM_Rect& bounds) const {
-    context.setColour(panel);
-    context.fillRect(bounds);
+    drawBox(context, bounds, 6, panel, edge);
+}
+
+void OverlayStyle::drawBox(AM_Context& context, const AM_Rect& bounds, float radius, const AM_ColourValue& fill,
+                           const AM_ColourValue& edge) {
+    context.setColour(fill);
+    context.fillRoundRect(bounds, radius);
     context.setColour(edge);
-    context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 1);
+    context.drawRoundRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, radius - 0.5f, 1);
 }

@@ -20,12 +20,16 @@ struct OverlayStyle {
     AM_ColourValue highlight; // "valueDim": behind the entry under the pointer, and selected text
     AM_ColourValue accent;    // "value": on it, and check marks
     AM_ColourValue well;      // "well": behind entered text
+    AM_ColourValue raised;    // "raised": buttons
 
-    static constexpr float fontSize = 11;
+    static constexpr float fontSize = 11, fieldRadius = 4;
 
     /// In GUI units. Without a context (there is no window yet) it guesses.
     static float measure(AM_Context* context, std::string_view text);
     static void drawText(AM_Context& context, std::string_view text, const AM_Rect& bounds, int alignment,
                          const AM_ColourValue& colour);
     void drawPanel(AM_Context& context, const AM_Rect& bounds) const;
+    /// With round corners and a thin edge.
+    static void drawBox(AM_Context& context, const AM_Rect& bounds, float radius, const AM_ColourValue& fill,
+                        const AM_ColourValue& edge);
 };
