@@ -265,11 +265,22 @@ void AM_ViewMan::scheduleThemeLoad(int position) {
     pendingThemeIndex = position;
 }
 
+/// The pages that the user has turned to, from the outside in. Those of parameters follow their values.
+static void collectLayers(AM_ViewControl* control, std::vector<std::pair<std::string, int>>& layers) {
+    for (; control; control = control->getNextControl()) {
+        if (control->getCurrentLayer() > 0 && !(control->getNumPorts() > 0 && control->getParamInfo(0)))
+            layers.emplace_back(control->getName(), control->getCurrentLayer());
+        collectLayers(control->getFirstChildControl(), layers);
+    }
+}
+
 void AM_ViewMan::loadDefaultTheme(int position) {
     const AM_SkinScript* const found = getScript(position);
     if (!found)
         return;
     const AM_SkinScript script = *found; // reading scripts lengthens the list
+    std::vector<std::pair<std::string, int>> layers;
+    collectLayers(rootControl.get(), layers);
     endInput();
     rootControl->unregisterPreferences(true);
     clearSetup();
@@ -280,6 +291,9 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     rootControl->setVisibleInLayers(true, ~0u, false);
     rootControl->registerPreferences(true);
     rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    for (const auto& [name, layer] : layers)
+        if (AM_ViewControl* const control = findControl(name))
+            control->selectLayer(layer);
     AM_STD::debugLog("done loading '%s'\n", skinName);
     updateDisplayChain();
     updateTimerChain();
