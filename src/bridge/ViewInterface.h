@@ -138,6 +138,7 @@ public:
     void scanPresetFolders(const char* listName);
     void rescanPresets(const char* listName);                               // and stays in the current folder
     void setModulePresetFolder(PresetFolder* folder, const char* listName); // null is the root
+    void showFolderOfPreset();                                              // where the sound that plays came from
     void reloadCurrentFolder(const char* listName);
     void loadPresetItems(const char* listName);
     bool createPresetFolder(std::string_view name, const char* listName);
@@ -223,7 +224,9 @@ private:
     void tellOfPresets(int message, const ModulePresetList& list);
     void storePresetName(std::string_view name, std::string_view extension);
     bool loadNeighbour(const char* listName, bool forward);
-    bool loadTuning(const std::string& content, const char* extension, const char* listName);
+    const AM_ParamInfo* findTuningMode(const ModulePresetList& list);
+    bool setTuning(const ModulePresetList& list, std::string_view notes);
+    bool loadTuning(const PresetListItem& item, const ModulePresetList& list);
     AM_ObjectNameRecord* findListModule(const char* listName);
     std::optional<SaveTarget> findSaveTarget(const std::string& name, const char* listName, SaveReport& report);
     bool keepCopy(const AM_File& file);

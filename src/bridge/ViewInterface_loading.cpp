@@ -83,19 +83,35 @@ static bool readFile(const AM_FileObject& object, std::string& content) {
     return !error;
 }
 
-bool AM_View_Interface::loadTuning(const std::string& content, const char* extension, const char* listName) {
-    const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
-    const AM_ParamInfo* const table =
-        list && list->moduleNumber ? getParameterInfo(list->moduleNumber, false) : nullptr;
-    if (!table)
+const AM_ParamInfo* AM_View_Interface::findTuningMode(const ModulePresetList& list) {
+    const AM_ParamInfo* const table = getParameterInfo(list.moduleNumber, false);
+    const AM_ObjectNameRecord* const module = table ? getModule(table->moduleIndex) : nullptr;
+    return module ? findParameter(module->shortId, "MTunS") : nullptr;
+}
+
+/// The module plays by these notes, or without any as it does by itself.
+bool AM_View_Interface::setTuning(const ModulePresetList& list, std::string_view notes) {
+    const AM_ParamInfo* const table = list.moduleNumber ? getParameterInfo(list.moduleNumber, false) : nullptr;
+    if (!table || (!notes.empty() && static_cast<int>(notes.size()) != table->capacity()))
         return false;
-    const AM_TuneFile tuning(extension, content.c_str());
+    if (!notes.empty())
+        view_setParameter(table->ParamID, AM_ParameterValue(notes.data(), notes.size()));
+    if (const AM_ParamInfo* const mode = findTuningMode(list))
+        view_setParameter(mode->ParamID, AM_ParameterValue(notes.empty() ? 0.f : 1.f));
+    return true;
+}
+
+bool AM_View_Interface::loadTuning(const PresetListItem& item, const ModulePresetList& list) {
+    if (!item.getFileObject())
+        return setTuning(list, {});
+    std::string content;
+    if (!readFile(*item.getFileObject(), content))
+        return false;
+    const AM_TuneFile tuning(item.getExtension().c_str(), content.c_str());
     std::array<float, 128> notes;
     for (int note = 0; note < static_cast<int>(notes.size()); ++note)
         notes[note] = tuning.getTargetNote(note);
-    view_setParameter(table->ParamID, AM_ParameterValue(notes.data(), sizeof notes));
-    debugLog("tuning successfully set!\n");
-    return true;
+    return setTuning(list, {reinterpret_cast<const char*>(notes.data()), sizeof notes});
 }
 
 bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* listName, bool keepName) {
@@ -105,13 +121,13 @@ bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* l
     const bool isMainList = !listName || !std::strcmp(listName, ModulePresetList::mainListName);
     const std::string nameBefore = list ? list->presetName : "";
 
-    std::string content;
-    if (!item.getFileObject() || !readFile(*item.getFileObject(), content))
-        return false;
-    if (AM_TuneFile::isExtensionSupported(extension.c_str())) {
-        if (!loadTuning(content, extension.c_str(), listName))
+    if (list && list->getSelector() == AM_Presets_Tuning) {
+        if (!loadTuning(item, *list))
             return false;
     } else {
+        std::string content;
+        if (!item.getFileObject() || !readFile(*item.getFileObject(), content))
+            return false;
         const std::optional<std::string> text = readPresetFile(content, extension);
         if (!text || !setStateInfo(*text, listName)) {
             debugLog("no preset: %s.%s", name, extension);
@@ -150,8 +166,11 @@ std::string AM_View_Interface::getStateInfo(const char* listName, bool withInsta
     const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
     if (!engine)
         return {};
-    if (list && list->getSelector() == AM_Presets_Tuning)
-        return getParameterValue(list->moduleNumber).bytes();
+    if (list && list->getSelector() == AM_Presets_Tuning) {
+        const AM_ParamInfo* const mode = findTuningMode(*list);
+        return mode && getParameterValue(mode->ParamID).number() == 0 ? ""
+                                                                      : getParameterValue(list->moduleNumber).bytes();
+    }
     AM_StateScope scope{.instanceSettings = withInstanceSettings};
     if (list && list->getSelector() == AM_Presets_Module) {
         const AM_ObjectNameRecord* const module = findListModule(listName);
@@ -169,13 +188,8 @@ bool AM_View_Interface::setStateInfo(std::string_view text, const char* listName
     const ModulePresetList* const list = listName ? getModulePresetList(listName) : nullptr;
     if (!engine)
         return false;
-    if (list && list->getSelector() == AM_Presets_Tuning) {
-        const AM_ParamInfo* const table = getParameterInfo(list->moduleNumber, false);
-        if (!table || static_cast<int>(text.size()) != table->capacity())
-            return false;
-        view_setParameter(table->ParamID, AM_ParameterValue(text.data(), text.size()));
-        return true;
-    }
+    if (list && list->getSelector() == AM_Presets_Tuning)
+        return setTuning(*list, text);
     AM_StateScope scope{.locked = locked};
     if (list && list->getSelector() == AM_Presets_Module) {
         const AM_ObjectNameRecord* const module = findListModule(listName);

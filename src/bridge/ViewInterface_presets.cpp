@@ -159,6 +159,21 @@ void AM_View_Interface::setModulePresetFolder(PresetFolder* folder, const char* 
         selectFolder(*list, folder);
 }
 
+/// The initial sound lies alone, so there it is the first folder that has something to choose from.
+void AM_View_Interface::showFolderOfPreset() {
+    PresetFolder* const root = getModulePresetRoot(nullptr);
+    const AM_ParamInfo* const parameter = findParameter("PCore", "PFold");
+    PresetFolder* folder = root && parameter ? root->findByPath(getParameterValue(parameter->ParamID).text()) : nullptr;
+    const auto isMeagre = [](PresetFolder& each) {
+        const auto items = PresetListItem::readFolder(each, AM_Presets_Product);
+        return !items || items->count(true) < 2;
+    };
+    if (!folder || folder == root)
+        for (folder = root; folder && isMeagre(*folder);)
+            folder = folder->getNext();
+    setModulePresetFolder(folder, nullptr);
+}
+
 void AM_View_Interface::reloadCurrentFolder(const char* listName) {
     setModulePresetFolder(getCurrentPresetFolder(listName), listName);
 }

@@ -51,6 +51,11 @@ void ModulePresetList::loadItems() {
     items.reset();
     if (currentFolder)
         items = PresetListItem::readFolder(*currentFolder, selector);
+    if (currentFolder && selector == AM_Presets_Tuning) {
+        auto none = std::make_unique<PresetListItem>(nullptr, currentFolder);
+        none->setNext(std::move(items));
+        items = std::move(none);
+    }
     updateTagFlags();
 }
 
@@ -77,7 +82,7 @@ std::pair<PresetTagger*, PresetTagger*> ModulePresetList::getTaggers(const char*
 bool ModulePresetList::changeTag(PresetListItem& item, const char* tagName, bool set) {
     const PresetFolder* folder = item.getFolder() ? item.getFolder() : currentFolder;
     const auto [tagger, otherTagger] = getTaggers(tagName);
-    if (!tagger || !folder)
+    if (!tagger || !folder || !item.getFileObject())
         return false;
     const std::string folderKey = folder->getRelativePath();
     const std::string presetKey = item.getKey();

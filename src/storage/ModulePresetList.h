@@ -32,7 +32,8 @@ public:
     PresetFolder* getPresetFolders() const { return presetFolders.get(); } // the root, null before a scan
     void setCurrentFolder(PresetFolder* folder) { currentFolder = folder; }
     PresetFolder* getCurrentFolder() const { return currentFolder; }
-    /// Reads the files of the current folder anew, with their marks.
+    /// Reads the files of the current folder anew, with their marks. Before tunings stands one without file and name,
+    /// which takes the tuning off.
     void loadItems();
     PresetListItem* getItems() const { return items.get(); }
 

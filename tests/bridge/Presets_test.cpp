@@ -436,8 +436,10 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     BOOST_TEST(list == "VCC Tuning");
     BOOST_TEST(view.getTuningLocation(nullptr) == "not applicable");
     BOOST_REQUIRE(view.getPresetItems(list.c_str()));
-    BOOST_TEST(view.loadPresetFile(*view.getPresetItems(list.c_str()), list.c_str()));
-    const int table = studio->find("VCC", "MTunT");
+    const PresetListItem& none = *view.getPresetItems(list.c_str());
+    const int mode = studio->find("VCC", "MTunS"), table = studio->find("VCC", "MTunT");
+    BOOST_TEST(view.loadPresetFile(*none.getNext(true), list.c_str()));
+    BOOST_TEST(view.getParameterValue(mode).number() == 1);
     const std::string state = view.getStateInfo(list.c_str());
     BOOST_TEST(state.size() == 512);
     BOOST_TEST(view.getParameterValue(table).bytes() == state);
@@ -447,6 +449,9 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     BOOST_TEST(view.setStateInfo(std::string(512, '\0'), list.c_str()));
     BOOST_TEST(view.getStateInfo(list.c_str()) == std::string(512, '\0'));
     BOOST_TEST(!view.setStateInfo("short", list.c_str()));
+    BOOST_TEST(view.loadPresetFile(none, list.c_str()));
+    BOOST_TEST(view.getParameterValue(mode).number() == 0);
+    BOOST_TEST(view.getPresetDisplayName(list.c_str()) == "");
     BOOST_TEST(view.savePresetFile("High", list.c_str(), true)); // the file keeps its notes
     BOOST_TEST(folder.read(folder.data / "Tunefiles/High.tun").ends_with("6050\n"));
     BOOST_TEST(view.savePresetFile("New", list.c_str(), true));

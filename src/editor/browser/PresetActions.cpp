@@ -18,6 +18,11 @@ bool loadPreset(AM_ViewControl& control, const PresetListItem& item, const char*
     return true;
 }
 
+const std::string& getPresetLabel(const PresetListItem& item) {
+    static const std::string none = "none";
+    return item.getFileObject() ? item.getName() : none;
+}
+
 bool hasNksFolder(AM_View_Interface& viewInterface) {
     const AM_ProcessDescription product = viewInterface.copyPluginDescription();
     return AM_Directory().setToSpecialFolder(AM_Folder_NKS, 0, product.makerName, product.fileBaseName) == 0;

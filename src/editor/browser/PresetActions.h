@@ -13,6 +13,9 @@ class PresetListItem;
 /// Loads a preset in one undo step and shows its name in the control's first port. False leaves the sound as it is.
 bool loadPreset(AM_ViewControl& control, const PresetListItem& item, const char* listName);
 
+/// What menus call it. The tuning without a name is "none".
+const std::string& getPresetLabel(const PresetListItem& item);
+
 /// Presets are also saved for NKS hosts once the product has a folder for them.
 constexpr char k_NksFormatName[] = "nksf";
 bool hasNksFolder(AM_View_Interface& viewInterface);

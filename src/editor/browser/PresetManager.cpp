@@ -146,6 +146,13 @@ void AM_View_PresetManager::openTree() {
     scrollPosition = std::clamp(scrollPosition, 0, std::max(PresetFolder::countFolders(root, false) - numFitting, 0));
 }
 
+void AM_View_PresetManager::changeVisibility(bool shows, unsigned layers, bool withSiblings) {
+    const bool wasVisible = isVisible();
+    PresetPane::changeVisibility(shows, layers, withSiblings);
+    if (!wasVisible && isVisible() && !getListName())
+        getInterface().showFolderOfPreset();
+}
+
 void AM_View_PresetManager::choose(PresetFolder& folder) {
     getInterface().setModulePresetFolder(&folder, getListName());
 }
@@ -238,7 +245,7 @@ bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* f
         menu.addSeparator();
         menu.add("create new folder", Command_Create);
     }
-    menu.add("open in Explorer", Command_Reveal);
+    menu.add("open folder", Command_Reveal);
     menu.addSeparator();
     const int levels = menu.addSubMenu("on open expand to");
     for (int level = 0; level <= k_AllLevels; ++level)

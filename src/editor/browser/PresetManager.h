@@ -29,6 +29,9 @@ public:
 
     void draw(AM_Context& context) override;
 
+protected:
+    void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
+
 private:
     PresetFolder* getRoot() const;
     PresetFolder* getCurrentFolder() const;

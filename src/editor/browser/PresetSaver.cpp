@@ -93,8 +93,14 @@ void AM_View_PresetSaver::connectParameterPort(int port, const AM_ParamInfo* par
 }
 
 void AM_View_PresetSaver::setParameterValue(int port, const AM_ParameterValue& value) {
-    if (port == Port_Preset && value.isComplex())
+    if (port == Port_Preset && value.isComplex()) {
         shownName = cutText(value.text(), k_MaxShownName);
+        // Songs and undo bring a tuning by its parameters alone; its row is to be lit as after a click.
+        if (getPresetKind() == TuningPresets) {
+            getInterface().setPresetDisplayName(shownName, "tun", getListName());
+            getViewMan()->sendToObjects(0, AM_Message_PresetChanged, 0, listName.data());
+        }
+    }
     // The parameter doesn't know the format of NKS hosts: it comes again with every preset and would end it.
     if (port == Port_Format && getInterface().getSaveFormat() != AM_Save_NKS)
         getInterface().setSaveFormat(static_cast<int>(value.number()));
@@ -195,7 +201,7 @@ bool AM_View_PresetSaver::showModuleMenu(AM_Point point) {
     for (const PresetListItem* item = getInterface().getPresetItems(getListName()); item;
          item = item->getNext(true), ++number)
         if (!item->isJunk())
-            menu.add(item->getName(),
+            menu.add(getPresetLabel(*item),
                      [this, number, name = std::string(item->getName())] { loadFromMenu(number, name); });
     if (getParamInfo(Port_Lockable)) {
         menu.addSeparator();
@@ -234,8 +240,7 @@ void AM_View_PresetSaver::copy() {
 }
 
 bool AM_View_PresetSaver::canPaste() const {
-    return getListName() && !clipboard.state.empty() &&
-           AM_View_Interface::getModuleKind(getListName()) == clipboard.moduleKind;
+    return getListName() && AM_View_Interface::getModuleKind(getListName()) == clipboard.moduleKind;
 }
 
 void AM_View_PresetSaver::paste() {

@@ -7,7 +7,7 @@
 #include "model/ParamInfo.h"
 #include "platform/DragDrop.h"
 #include "platform/Input.h"
-#include "storage/PresetListItem.h"
+#include "storage/ModulePresetList.h"
 
 #include <algorithm>
 #include <cmath>
@@ -71,8 +71,8 @@ void AM_View_PresetSelector::receiveMessage(AM_Object* sender, int message, int 
     case AM_Message_PresetChanged: {
         debugLog("AM_Message_PresetChanged");
         const auto* const module = static_cast<const char*>(data);
-        if (!getListName() ||
-            (module && AM_View_Interface::getModuleKind(module) == AM_View_Interface::getModuleKind(getListName())))
+        const char* const shown = getListName() ? getListName() : ModulePresetList::mainListName;
+        if (!module || AM_View_Interface::getModuleKind(module) == AM_View_Interface::getModuleKind(shown))
             showCurrentPreset();
         redraw();
         return;

@@ -58,6 +58,7 @@ private:
     bool stepColumn(bool forward);
 
     // Drawing (PresetSelector_draw.cpp)
+    void drawEmpty(AM_Context& context) const;
     void drawList(AM_Context& context);
     void drawGrid(AM_Context& context);
     void drawCell(AM_Context& context, const PresetListItem& item, const AM_Rect& cell) const;

@@ -1,4 +1,5 @@
 #include "bridge/ViewInterface.h"
+#include "editor/browser/PresetActions.h"
 #include "editor/browser/PresetSelector.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
@@ -22,8 +23,23 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
     removeScrollBar();
     context.pushClip();
     context.clipTo(bounds);
-    isGrid ? drawGrid(context) : drawList(context);
+    if (countItems() == 0)
+        drawEmpty(context);
+    else
+        isGrid ? drawGrid(context) : drawList(context);
     context.popClip();
+}
+
+void AM_View_PresetSelector::drawEmpty(AM_Context& context) const {
+    const AM_Rect line{bounds.x, bounds.getCentre().y - k_RowHeight, bounds.width, k_RowHeight};
+    const auto write = [&](const char* text, int slot, float y) {
+        context.setColour(0x000000FFu);
+        context.setPaintColour(getColour(slot));
+        context.renderText(text, {line.x, line.y + y, line.width, line.height}, AM_Text_Centre, true);
+    };
+    write("No presets in this folder.", Colour_Text, 0);
+    if (!getListName())
+        write("Save can put the present sound here.", Colour_Junk, k_RowHeight + 2);
 }
 
 void AM_View_PresetSelector::drawList(AM_Context& context) {
@@ -83,6 +99,8 @@ std::string AM_View_PresetSelector::getLabel(const PresetListItem& item) const {
     for (const auto& [extension, kind] : k_Kinds)
         if (item.getExtension() == extension)
             return item.getName() + kind;
+    if (!item.getFileObject())
+        return getPresetLabel(item);
     if (isGrid && item.getExtension() == "nksf")
         return item.getName() + " (NKS)";
     return item.getName() + "." + item.getExtension();

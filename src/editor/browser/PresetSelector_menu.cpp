@@ -45,7 +45,9 @@ constexpr int k_MaxColumns = 4;
 } // namespace
 
 bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem* item) {
-    menuPath = item && item->getFileObject() ? item->getFileObject()->getPath() : AM_String();
+    if (item && !item->getFileObject())
+        item = nullptr;
+    menuPath = item ? item->getFileObject()->getPath() : AM_String();
     ControlMenu menu(*this, point);
     if (item) {
         const auto addMark = [&](int index) {
@@ -66,7 +68,7 @@ bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem
     menu.add(showsJunk ? "hide Junk" : "show Junk", Command_ToggleJunk);
     if (item) {
         menu.addSeparator();
-        menu.add("open in Explorer", Command_Reveal);
+        menu.add("open folder", Command_Reveal);
         const bool isInstrument = !getListName() || listName == ModulePresetList::mainListName;
         if (isInstrument && getInterface().findParameter("PCore", "PForm"))
             menu.add("convert to " + getSaveFormatName(getInterface()), Command_Convert);

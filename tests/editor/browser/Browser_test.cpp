@@ -111,6 +111,24 @@ BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
     BOOST_TEST(browser.selected() == "B");
 }
 
+BOOST_AUTO_TEST_CASE(it_opens_where_the_sound_comes_from) {
+    Browser browser;
+    const auto reopen = [&] {
+        browser.find("Page").setVisibleInLayers(false, ~0u, false);
+        browser.find("Page").setVisibleInLayers(true, ~0u, false);
+        return browser.listed();
+    };
+    browser.click(browser.folder(1));
+    browser.click(browser.preset(0));
+    browser.click(browser.folder(0));
+    BOOST_TEST(reopen() == "E");
+    browser.interface().view_setParameter(browser.parameter("PCore:PFold").ParamID, AM_ParameterValue("Local", 5));
+    for (const char* name : {"A.v2o", "B.v2o", "C.v2o"})
+        std::filesystem::remove(browser.presets() / name);
+    browser.writePreset("Bells/F.v2o", 6);
+    BOOST_TEST(reopen() == "EF");
+}
+
 BOOST_AUTO_TEST_CASE(keys_step_through_the_presets) {
     Browser browser;
     browser.click(browser.preset(1));
@@ -357,13 +375,21 @@ BOOST_AUTO_TEST_CASE(a_module_borrows_the_browser) {
     browser.click("Tuning");
     BOOST_TEST(browser.find("Page").isVisible());
     browser.tick();
-    BOOST_TEST(browser.listed("VCC Tuning") == "HighLow");
-    browser.click(browser.preset(0));
+    BOOST_TEST(browser.listed("VCC Tuning") == "HighLow"); // behind "none", which has no name
+    browser.click(browser.preset(1));
     BOOST_TEST(browser.getText("VCC:MTunN") == "High");
+    BOOST_TEST(browser.get("VCC:MTunS") == 1);
     browser.key(platform::KeyDown);
     BOOST_TEST(browser.getText("VCC:MTunN") == "Low");
     browser.viewMan().undo();
     BOOST_TEST(browser.getText("VCC:MTunN") == "High");
+    browser.tick();
+    BOOST_TEST(browser.selected("VCC Tuning") == "High");
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.getText("VCC:MTunN") == "");
+    BOOST_TEST(browser.get("VCC:MTunS") == 0);
+    browser.viewMan().undo();
+    BOOST_TEST(browser.get("VCC:MTunS") == 1);
     browser.viewMan().undo();
     BOOST_TEST(browser.getText("VCC:MTunN") == "");
 
