@@ -136,8 +136,9 @@ void AM_SDelayWriteHead::render(int firstChunk, int numChunks, AM_ModuleEntry& e
     VF input = VF(state.ramps.input) + VF(EffectRamps::inputStep) * VF(0, 1, 2, 3);
     for (int frame = 0; frame < frames; frame += 4) {
         // Back to 1 within seconds, down at once while the lines run hot
-        const float excess = std::max(1 - 1 / state.level, 0.0f);
-        const float gainStep = -excess * state.gain * 0.01f - (state.gain - 1) * 0.5f * context.secondsPerFrameFloat;
+        float gainStep = (1 - state.gain) * 0.5f * context.secondsPerFrameFloat;
+        if (state.level > 1)
+            gainStep -= (1 - 1 / state.level) * state.gain * 0.01f;
         const VF gain = VF(state.gain) + VF(gainStep) * VF(1, 2, 3, 4);
         state.gain += 4 * gainStep;
 
