@@ -36,15 +36,12 @@ void openLogFile() {
     if (desktop.empty())
         return;
     const std::string path = desktop + "/Quillane.log";
-    fprintf(stderr, "%s \n", path.c_str());
     FILE* file = fopen(path.c_str(), "re");
-    if (!file) {
-        fputs("no deskTopFile found \n", stderr);
-        return;
-    }
+    if (!file)
+        return; // as nearly always: some hosts show what plug-ins print
     fclose(file);
     file = fopen(path.c_str(), "we");
-    fputs(file ? "deskTopFile found \n" : "deskTopFile write protected \n", stderr);
+    fprintf(stderr, "%s \n%s \n", path.c_str(), file ? "deskTopFile found" : "deskTopFile write protected");
     logFile = file;
 }
 
