@@ -5,6 +5,7 @@
 #include "engine/AudioMan.h"
 #include "engine/InstanceRecord.h"
 #include "engine/PlugDef.h"
+#include "engine/VoiceCircuit.h"
 #include "foundation/Log.h"
 #include "foundation/LogExceptions.h"
 #include "foundation/RealFFT.h"
@@ -329,6 +330,9 @@ void AM_AudioMan::onTimer() {
         tellHost(k_HostCall_HeldKeys, 0);
     if (exchangeMidiAssignments())
         saveMidiAssignments();
+    for (AM_AudioObject* object : objectTable)
+        if (auto* voices = dynamic_cast<AM_VoiceCircuitMin*>(object))
+            voices->startWorkers();
 
     static std::atomic<bool> alertWaits{true};
     if (alertWaits && stopWatch->isRunning() && stopWatch->getElapsedTime() > k_LongestRenderNanoseconds &&

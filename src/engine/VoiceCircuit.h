@@ -96,6 +96,8 @@ public:
     const uint32_t* getHeldVoiceMask() const { return &heldVoiceMask; }
     const AM_VoiceRecord& getVoice(int voice) const { return voices[voice]; }
     int getNumVoices() const { return numVoices; }
+    /// Once "MultiCore" is on. Not for the audio thread: it takes a while.
+    void startWorkers();
     /// How much work a worker thread must get to be woken; tests set 0.
     void setWorthWaking(int nanoseconds) { worthWaking = nanoseconds; }
 

@@ -6,6 +6,7 @@
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 #include "model/NoteRates.h"
+#include "parameters/SharedCell.h"
 
 #include <algorithm>
 #include <array>
@@ -383,6 +384,11 @@ void AM_VoiceCircuitMin::applySettings() {
     }
     restartNotes();
     sendMessage(0, AM_Message_RefreshProcess, getObjectIndex(), getParameterBlock());
+}
+
+void AM_VoiceCircuitMin::startWorkers() {
+    if (loadCell(values.multiCore))
+        workers.start();
 }
 
 void AM_VoiceCircuitMin::receiveMessage(AM_Object* sender, int message, int value, void* data) {

@@ -32,18 +32,23 @@ struct VoiceWorkers::VoiceAsyncData {
     std::array<int32_t, k_MaxVoiceModBuffers> sourceActivity;
 };
 
-VoiceWorkers::VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows) : circuit(circuit), rows(rows) {
-    const int otherCores = static_cast<int>(std::thread::hardware_concurrency()) - 1;
-    for (int i = 0; i < std::clamp(otherCores, 1, voices); i++) {
-        VoiceAsyncData& worker = *workers.emplace_back(std::make_unique<VoiceAsyncData>());
-        worker.mainBus.resize(rows * k_FramesPerSubBlock);
-        worker.secondBus.resize(rows * k_FramesPerSubBlock);
-        worker.modulationBuffers.resize(k_MaxVoiceModBuffers * k_ValuesPerSubBlock);
-        worker.thread = std::thread([this, &worker] { voiceWorkerLoop(worker); });
-    }
-}
+VoiceWorkers::VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows)
+    : circuit(circuit), rows(rows),
+      maxWorkers(std::clamp(static_cast<int>(std::thread::hardware_concurrency()) - 1, 1, voices)) {}
 
 VoiceWorkers::~VoiceWorkers() = default;
+
+void VoiceWorkers::start() {
+    while (numWorkers < maxWorkers) {
+        auto worker = std::make_unique<VoiceAsyncData>();
+        worker->mainBus.resize(rows * k_FramesPerSubBlock);
+        worker->secondBus.resize(rows * k_FramesPerSubBlock);
+        worker->modulationBuffers.resize(k_MaxVoiceModBuffers * k_ValuesPerSubBlock);
+        worker->thread = std::thread([this, &worker = *worker] { voiceWorkerLoop(worker); });
+        workers[numWorkers] = std::move(worker);
+        numWorkers++;
+    }
+}
 
 void VoiceWorkers::voiceWorkerLoop(VoiceAsyncData& worker) {
     const platform::FlushToZero flushToZero;
@@ -120,7 +125,7 @@ void VoiceWorkers::render(const AM_ModuleEntry& entry, AM_ProcessContext& contex
     nextJob = 1;
     const float work = nanosecondsPerChunk * k_FramesPerSubBlock / k_FramesPerChunk * (lastJob - 1);
     const float worthwhile = std::min(work / std::max(worthWakingNanoseconds, 1), static_cast<float>(lastJob - 1));
-    const int called = std::min(static_cast<int>(worthwhile), static_cast<int>(workers.size()));
+    const int called = std::min(static_cast<int>(worthwhile), numWorkers.load());
     for (int i = 0; i < called; i++)
         wake(*workers[i], entry, context);
     renderNext(entry, context);

@@ -22,6 +22,9 @@ public:
     VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows);
     ~VoiceWorkers();
 
+    /// The audio thread goes on alone until they are there. Those that run stay.
+    void start();
+
     void renderVoiceOnWorker(const Job& job) { jobs[numJobs++] = job; }
     /// Renders what renderVoiceOnWorker has kept. The last voice leaves its modulation in the context.
     void render(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds);
@@ -43,5 +46,7 @@ private:
     int numJobs = 0;
     std::atomic<int> nextJob{0}; // those from here to the last but one are anybody's
     int lastJob = 0;
-    std::vector<std::unique_ptr<VoiceAsyncData>> workers;
+    std::array<std::unique_ptr<VoiceAsyncData>, k_MaxVoices> workers;
+    std::atomic<int> numWorkers{0}; // that have been started
+    const int maxWorkers;
 };

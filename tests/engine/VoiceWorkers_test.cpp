@@ -32,6 +32,7 @@ std::vector<float> render(bool multiCore, const char* setUp, int worthWaking) {
     engine.circuit->setWorthWaking(worthWaking);
     engine.probe->keyFollowDepth = 0.5f;
     engine.set("VCC", "MuCore", multiCore);
+    engine.circuit->startWorkers();
     const int random = engine.circuit->getFirstModBuffer() + 6;
     std::vector<float> result;
     for (const char* part :
@@ -65,13 +66,14 @@ BOOST_AUTO_TEST_CASE(several_threads_render_what_one_does) {
     BOOST_TEST(othersHelp);
 }
 
-BOOST_AUTO_TEST_CASE(circuits_come_and_go) {
+BOOST_AUTO_TEST_CASE(workers_come_and_go) {
     SmallEngine engine;
+    AM_VoiceCircuitMin circuit(&engine, "VCC: VoiceCircuit", 16, 1, 2, 2);
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; i++)
         threads.emplace_back([&] {
             for (int k = 0; k < 250; k++)
-                AM_VoiceCircuitMin(&engine, "VCC: VoiceCircuit", 16, 1, 2, 2);
+                VoiceWorkers(circuit, 16, 4).start();
         });
     for (std::thread& thread : threads)
         thread.join();

@@ -1,6 +1,9 @@
 #include "engine/VoiceCircuit.h"
 #include "instrument/Player.h"
 
+#include <filesystem>
+#include <thread>
+
 namespace {
 
 /// The loudest sample on the left; infinity when one is no number.
@@ -72,6 +75,18 @@ BOOST_AUTO_TEST_SUITE_END()
 
 BOOST_AUTO_TEST_SUITE(threads)
 
+BOOST_AUTO_TEST_CASE(only_who_wants_several_cores_gets_threads_for_them) {
+    const auto countThreads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+    const auto before = countThreads();
+    Player player;
+    player.render(0.1);
+    BOOST_TEST(countThreads() <= before + 1); // the timer's
+    player.set("VCC:MuCore=1");
+    for (int waited = 0; countThreads() <= before + 1 && waited < 2000; waited++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    BOOST_TEST(countThreads() > before + 1);
+}
+
 BOOST_AUTO_TEST_CASE(several_threads_sound_like_one) {
     for (int restart : {1, 2}) { // of the LFO: per voice, or one run for all
         std::vector<float> sounds[2];
@@ -82,6 +97,8 @@ BOOST_AUTO_TEST_CASE(several_threads_sound_like_one) {
             BOOST_REQUIRE(voices);
             voices->setWorthWaking(0);
             player.set("VCC:MuCore=" + std::to_string(multiCore));
+            player.engine.stopTimer();
+            player.engine.onTimer(); // starts the threads
             player.set("VCC:Voices=2");
             player.set("LFO1:Trig=" + std::to_string(restart));
             player.set("OSC1:VtoD=100");
