@@ -502,10 +502,11 @@ void AM_ParaMan::setMeterInterval(int frames) {
     meterInterval = std::max(frames, 1);
 }
 
+/// It knows the table, so it hears of what isn't at its default.
 void AM_ParaMan::setParameterChangeListener(AM_ParameterChangeListener* listener) {
     std::lock_guard guard(owner->getInstanceLock());
     for (int i = 0; i < getNumParams(); i++)
-        lastReported[i] = getParamValue(i, false);
+        lastReported[i] = infos[i].defaultValue;
     changeListener = listener;
 }
 

@@ -230,8 +230,11 @@ BOOST_AUTO_TEST_CASE(that_changed_are_reported) {
                                                     knob("Knob", 0, 1, AM_ParamFlag_Ramped)});
     engine.start();
     const int meter = engine.find("Meter"), knob = engine.find("Knob");
+    engine.glide(knob, 0.25f);
     engine.paraMan->refreshMeters(0);
     engine.paraMan->setParameterChangeListener(&listener);
+    engine.paraMan->refreshMeters(2048); // it knows the defaults only
+    BOOST_TEST(std::count(listener.heard.begin(), listener.heard.end(), std::pair(knob, 0.25f)) == 1);
     using Heard = std::vector<std::pair<int, float>>;
     for (int block = 1; block <= 8; ++block) { // of 512 frames: meters every fourth
         listener.heard.clear();

@@ -380,11 +380,10 @@ BOOST_AUTO_TEST_CASE(notes_end_by_their_number_or_channel) {
 }
 
 BOOST_AUTO_TEST_CASE(the_host_hears_what_the_engine_changes) {
+    write(data / "Presets" / "Quillane" / "default.v2o", "#AM=Quillane\n#cm=main\nCcOp=71\n");
     Vst3Host host(QUILLANE_BUNDLE);
     host.start();
     Block block(host);
-    for (int i = 0; i < 10; ++i)
-        block.process();
     const auto getReport = [&](uint32_t id) {
         block.reports->clear();
         block.process();
@@ -397,7 +396,9 @@ BOOST_AUTO_TEST_CASE(the_host_hears_what_the_engine_changes) {
             }
         return -1.0;
     };
-    constexpr uint32_t attack = 27, mode = 9; // of the voices: poly, mono, legato, arpeggiator
+    constexpr uint32_t output = 0, attack = 27, mode = 9;   // of the voices: poly, mono, legato, arpeggiator
+    BOOST_TEST(std::abs(getReport(output) - 0.355) < 1e-6); // it has only read the default
+    BOOST_TEST(getReport(output) == -1);
     block.changes->add(attack, 0.4);
     BOOST_TEST(getReport(attack) == -1); // it knows
     block.changes->add(mode, 0.4);       // between two of them

@@ -59,6 +59,10 @@ std::string toString(uint32_t id, double value) {
     return AM_STD::formatText("%.4f", value);
 }
 
+double normalize(const AM_ParamInfo& parameter, float value) {
+    return std::clamp(OrviParameter(&parameter).toNormalized(value), 0.0, 1.0);
+}
+
 std::optional<double> fromString(uint32_t id, const std::string& text) {
     const int32_t stepCount = findHostParameter(id).stepCount;
     for (int32_t step = 0; stepCount > 0 && step <= stepCount; ++step)
@@ -113,7 +117,7 @@ int32_t AM_VST3_Controller::getParameterInfo(int32_t index, ParameterInfo* info)
     });
 }
 
-/// All values as the engine has them now. The host reads them next.
+/// All values as the engine has them now, for a host that reads them. Others hear of them with the next block.
 void AM_VST3_Controller::copyEngineValues() {
     const std::shared_ptr<SharedEngine> current = getEngine();
     if (!current)
@@ -122,10 +126,8 @@ void AM_VST3_Controller::copyEngineValues() {
     const int count = audioMan.getNumParameters(false);
     std::vector<double> copy(static_cast<size_t>(count));
     for (int i = 0; i < count; ++i) {
-        const float value = audioMan.getParameterValue(i, false);
-        const OrviParameter parameter(audioMan.getParameterInfo(i, false));
-        copy[static_cast<size_t>(i)] = std::clamp(parameter.toNormalized(value), 0.0, 1.0);
-        current->noteHostValue(i, value);
+        copy[static_cast<size_t>(i)] =
+            normalize(*audioMan.getParameterInfo(i, false), audioMan.getParameterValue(i, false));
     }
     const std::lock_guard guard(lock);
     values.resize(copy.size() + 1 + numMidiParameters + audioMan.hasBypassParameter());
@@ -135,8 +137,20 @@ void AM_VST3_Controller::copyEngineValues() {
 double AM_VST3_Controller::getParamNormalized(uint32_t id) {
     passOnLatency();
     const int index = findIndex(id);
-    const std::lock_guard guard(lock);
-    return index >= 0 && index < static_cast<int>(values.size()) ? values[static_cast<size_t>(index)] : 0;
+    double value = 0;
+    {
+        const std::lock_guard guard(lock);
+        if (index < 0 || index >= static_cast<int>(values.size()))
+            return 0;
+        value = values[static_cast<size_t>(index)];
+    }
+    if (const std::shared_ptr<SharedEngine> current = getEngine(); current && id < k_Vst3_Midi) {
+        AM_AudioMan& audioMan = current->getAudioMan();
+        const float engineValue = audioMan.getParameterValue(index, false);
+        if (normalize(*audioMan.getParameterInfo(index, false), engineValue) == value)
+            current->noteHostValue(index, engineValue);
+    }
+    return value;
 }
 
 int32_t AM_VST3_Controller::setParamNormalized(uint32_t id, double value) {
