@@ -17,8 +17,6 @@ public:
     bool load(AM_AudioMan& engine, ChangeMarks& marks, std::string_view state);
 
 private:
-    bool isSongs(AM_AudioMan& engine);
-
     std::optional<std::chrono::steady_clock::time_point> first;
     bool wasEditorOpen = false; // before the first one: the user may have locked something
 };

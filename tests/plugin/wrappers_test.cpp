@@ -225,6 +225,42 @@ EVERY_WRAPPER(a_project_comes_back_as_it_was_saved) {
     }
 }
 
+BOOST_FIXTURE_TEST_CASE(locks_come_with_the_song_and_hold_against_later_states, ProductFolder) {
+    struct Instance {
+        const std::string plugin;
+        std::unique_ptr<PluginHost> host = PluginHost::load(plugin);
+
+        void load(int cutoff, bool isLocked) const {
+            const std::string lock = isLocked ? "#lock=VCF0:Cut\n" : "";
+            host->setState(toState("#AM=Quillane\n#cm=VCF0\nCut=" + std::to_string(cutoff) + "\n" + lock, plugin));
+        }
+        std::string getCutoff() const {
+            for (int i = 0; i < host->getNumParameters(); ++i)
+                if (host->getParameterName(i).ends_with("Cutoff"))
+                    return host->getParameterText(i);
+            return "";
+        }
+        bool isLocked() const { return host->getState().find("#lock=VCF0:Cut") != std::string::npos; }
+    };
+    const Instance instances[] = {{QUILLANE_LIBRARY}, {QUILLANE_BUNDLE}}, late{QUILLANE_LIBRARY};
+    for (const Instance& instance : instances) {
+        instance.load(30, false); // a default, which some hosts set first
+        instance.load(60, true);
+        BOOST_TEST(instance.getCutoff() == "60.00");
+        BOOST_TEST(instance.isLocked());
+    }
+    late.host->setState("Dear diary, today I have learnt to play the organ.\n");
+    std::this_thread::sleep_for(std::chrono::milliseconds(2050));
+    for (const Instance& instance : instances) {
+        instance.load(90, false); // a preset
+        BOOST_TEST(instance.getCutoff() == "60.00");
+        instance.load(120, true); // a step of the host's undo
+        BOOST_TEST(instance.getCutoff() == "120.00");
+    }
+    late.load(60, true); // the first one that is a state
+    BOOST_TEST(late.isLocked());
+}
+
 EVERY_WRAPPER(what_is_no_state_changes_nothing) {
     const auto host = PluginHost::load(plugin);
     host->start();
