@@ -34,6 +34,7 @@ struct Transport {
     double tempo = 120;
     int numerator = 4;
     int denominator = 4;
+    bool isPlaying = true;
 };
 
 /// What the editor tells of the user's hand on a parameter.

@@ -93,7 +93,7 @@ void Vst2Host::setTransport(const Transport& transport) {
     time.tempo = transport.tempo;
     time.timeSignatureNumerator = transport.numerator;
     time.timeSignatureDenominator = transport.denominator;
-    time.flags = playing | musicalTime;
+    time.flags = (transport.isPlaying ? playing : 0) | musicalTime;
 }
 
 void Vst2Host::start() {

@@ -182,6 +182,30 @@ EVERY_WRAPPER(any_transport_gives_music) {
     BOOST_TEST(renderPeak(*silentHost, 20, {noteOn}) > 0);
 }
 
+EVERY_WRAPPER(the_first_note_of_a_song_finds_the_lfo_where_it_belongs) {
+    const auto host = PluginHost::load(plugin);
+    // It switches the voice on for half a quarter note, and off for the other half.
+    host->setState(toState("#AM=Quillane\n#nm=2\n#ms=none\n#ms=LFO1\n#cm=LFO1\nSync=4\nTrig=0\nWave=4\nDMD1=0\n"
+                           "#cm=VCA1\nModSrc=1\nModDpt=100\n",
+                           plugin));
+    host->start();
+    for (const double start : {8.25, 8.75, 3.0, 8.25}) {
+        host->setTransport({.quarter = start, .isPlaying = false});
+        renderPeak(*host, 137, {noteOff});
+        for (int block = 0; block < 90; ++block) {
+            const double quarter = start + block * 512 / 24000.0, phase = quarter - std::floor(quarter);
+            host->setTransport({.quarter = quarter, .barStart = std::floor(quarter / 4) * 4});
+            const float peak = renderPeak(*host, 1, block == 0 ? std::vector{noteOn} : std::vector<MidiMessage>());
+            if (block < 4) // the LFO doesn't jump
+                continue;
+            if (phase > 0.1 && phase < 0.45)
+                BOOST_TEST(peak > 0.05f, start << ", block " << block);
+            else if (phase > 0.6 && phase < 0.95)
+                BOOST_TEST(peak < 0.02f, start << ", block " << block);
+        }
+    }
+}
+
 EVERY_WRAPPER(the_hosts_thread_keeps_its_processor_mode) {
     const auto host = PluginHost::load(plugin);
     host->start();
