@@ -53,6 +53,8 @@ public:
     virtual void* getParameterPointer(int index); // to a float, or an int32 for kind 0; null for none
     virtual void* getParameterData(int index) { return nullptr; }
     virtual AM_ProcessFunction getProcessFunction();
+    /// For modules without modulation outputs that render several voices together in less time than one by one.
+    virtual AM_GroupFunction getGroupFunction() { return nullptr; }
     virtual void process(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {}
     virtual void getModulationOutputName(int output, AM_ModSourceRecord& record);
     virtual bool isSharedBetweenVoices() { return false; }

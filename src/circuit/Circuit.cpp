@@ -444,6 +444,16 @@ void AM_CircuitObject::runModule(int firstChunk, int numChunks, AM_ModuleEntry& 
         notifyWatchers(entry.module, observer);
 }
 
+void AM_CircuitObject::runModule(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices) {
+    const AM_ModuleEntry& entry = voices[0].entry;
+    const bool isPlain = entry.flags & AM_ModuleEntry::Enabled && !entry.getFadeCounter() && !watcher;
+    const AM_GroupFunction together = isPlain && voices.size() > 1 ? entry.module->getGroupFunction() : nullptr;
+    if (together)
+        return together(firstChunk, numChunks, voices);
+    for (AM_VoiceRun& voice : voices)
+        runModule(firstChunk, numChunks, voice.entry, *voice.context);
+}
+
 void AM_CircuitObject::crossfade(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     constexpr float perFrame[] = {0, 1 / 16.f, 1 / 32.f, 1 / 48.f, 1 / 64.f}; // by number of chunks
     const int firstFrame = firstChunk * k_FramesPerChunk;

@@ -40,6 +40,8 @@ public:
 
     /// Runs one entry: its routine, or the cross-fade while it is being switched.
     virtual void runModule(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    /// The same for each of several voices, together if the module can.
+    void runModule(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices);
 
     static void processMainCircuit(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     static void processCircuit(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 class AM_AudioObject;
 class AM_MidiEventChain;
@@ -14,6 +15,7 @@ constexpr int k_ValuesPerChunk = 4;
 constexpr int k_ValuesPerSubBlock = 16;
 constexpr int k_MaxHostChannels = 16;
 constexpr int k_MaxVoices = 16;
+constexpr int k_VoicesPerGroup = 4;      // rendered side by side
 constexpr int k_MaxVoiceModBuffers = 32; // a voice keeps the last value of that many
 
 /// A module's routine: renders the chunks [firstChunk, firstChunk + numChunks) of the current sub-block.
@@ -52,6 +54,15 @@ struct AM_ModuleEntry {
     }
     void setFadeCounter(int chunks) { flags = (flags & ~FadeMask) | (chunks << FadeShift); }
 };
+
+/// One of several voices that are rendered side by side. Each has modulation and bus rows of its own.
+struct AM_VoiceRun {
+    AM_ModuleEntry entry{};
+    AM_ProcessContext* context = nullptr;
+};
+
+/// A module's routine for up to k_VoicesPerGroup voices at once.
+using AM_GroupFunction = void (*)(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices);
 
 /// A modulation route: moves a parameter's value while the modules of its circuit run.
 struct AM_ModRoute {

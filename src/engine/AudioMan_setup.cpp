@@ -138,7 +138,7 @@ void AM_AudioMan::setContextDefaults() {
 void AM_AudioMan::layOutMemory() {
     // A stereo engine with a side chain needs four rows even if its circuit has fewer.
     const int channels = pluginDescription.channelsPerBus;
-    const int mainRows = std::max(channels + mainLoopChannels, 4);
+    const int mainRows = std::max(channels + mainLoopChannels, 4) + (k_VoicesPerGroup - 1) * channels;
     const int scratchRows = std::max(channels * 4, mainLoopChannels);
     busRows.assign((mainRows + scratchRows) * k_FramesPerSubBlock + modBufferCounter * k_ValuesPerSubBlock, 0.f);
     context->mainBus = busRows.data();

@@ -305,9 +305,8 @@ void AM_VoiceCircuitMin::walkVoices(Call& call, EventHandler handler) {
                 releaseHangingNotes(call, index);
             render(call, index, 0, call.count);
         } else {
+            render(call, index, 0, event);
             flushRenders(call); // events of one voice can reach others
-            if (voice.playing != AM_VoiceRecord::Free)
-                renderVoice(call.first, event, index, call.entry, call.context);
             const int next = (this->*handler)(call, index, event);
             render(call, index, event, call.count - event);
             event = next;
@@ -321,18 +320,17 @@ void AM_VoiceCircuitMin::walkVoices(Call& call, EventHandler handler) {
     checkNotesEnd(); // also when the last note was given up before it began
 }
 
-/// Renders a voice for chunks of the call that are counted from its start, at once or together with others.
+/// Renders a voice for chunks of the call that are counted from its start, together with others.
 void AM_VoiceCircuitMin::render(Call& call, int voice, int from, int count) {
     if (voices[voice].playing == AM_VoiceRecord::Free || count <= 0)
         return;
-    if (call.multiCore)
-        workers.renderVoiceOnWorker({voice, call.first + from, count});
-    else
-        renderVoice(call.first + from, count, voice, call.entry, call.context);
+    workers.addVoice(voice, call.first + from, count);
+    if (call.context.routeCapacity != 0) // routes move the parameters of all voices
+        flushRenders(call);
 }
 
 void AM_VoiceCircuitMin::flushRenders(Call& call) {
-    workers.render(call.entry, call.context, worthWaking);
+    workers.render(call.entry, call.context, call.multiCore ? worthWaking : INT_MAX);
 }
 
 /// The renders of all voices fade with the same counter, so it moves on once per call.

@@ -190,7 +190,8 @@ private:
     int handleArpEvent(Call& call, int voice, int chunk);
 
     // VoiceCircuit_render.cpp; on the audio thread or a worker
-    void renderVoice(int firstChunk, int numChunks, int voice, const AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void renderVoices(const VoiceGroup& group, const AM_ModuleEntry& entry, AM_ProcessContext& context);
+    void startRender(const VoiceGroup& group, int voice, AM_ProcessContext& context);
     void setRouteSources(const AM_VoiceRecord& voice, int lastValue, AM_ProcessContext& context) const;
     void writeSources(int firstChunk, int numChunks, int voice, AM_ProcessContext& context);
 

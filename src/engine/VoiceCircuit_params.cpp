@@ -147,7 +147,7 @@ AM_ParamInfo makeInfo(const Row& row) {
 AM_VoiceCircuitMin::AM_VoiceCircuitMin(AM_EngineServices* owner, const char* name, int voices, int reservedRecords,
                                        int channels, int channel)
     : AM_CircuitObject(owner, name, channels, channel), ownParamCount(k_NumOwnParams),
-      numVoices(std::clamp(voices, 1, k_MaxVoices)), workers(*this, numVoices, channels + channel) {
+      numVoices(std::clamp(voices, 1, k_MaxVoices)), workers(*this, numVoices, channel + k_VoicesPerGroup * channels) {
     removeControllerPorts();
     voiceCopies = numVoices;
     lastSettings.fill(-1000);

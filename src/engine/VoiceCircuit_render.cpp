@@ -1,4 +1,4 @@
-// One voice for some chunks: its modulation sources, its fades, then its modules.
+// Up to four voices for some chunks: of each its modulation sources and its fades, then their modules.
 
 #include "engine/VoiceCircuit.h"
 #include "foundation/Vector.h"
@@ -107,16 +107,13 @@ void AM_VoiceCircuitMin::writeSources(int firstChunk, int numChunks, int index, 
     }
 }
 
-void AM_VoiceCircuitMin::renderVoice(int firstChunk, int numChunks, int index, const AM_ModuleEntry& entry,
-                                     AM_ProcessContext& context) {
-    if (numChunks <= 0)
-        return;
+/// The modulation that a voice starts with, and where its fade stands after these chunks.
+void AM_VoiceCircuitMin::startRender(const VoiceGroup& group, int index, AM_ProcessContext& context) {
     AM_VoiceRecord& voice = voices[index];
-    const int lastValue = (firstChunk + numChunks) * k_ValuesPerChunk - 1;
-    const int bufferCount = context.modulationBufferCount;
+    const int lastValue = (group.firstChunk + group.numChunks) * k_ValuesPerChunk - 1;
 
     // Modules start from the values that this voice had last.
-    for (int i = firstModBuffer + numModOutputs; i < bufferCount; i++)
+    for (int i = firstModBuffer + numModOutputs; i < context.modulationBufferCount; i++)
         std::fill_n(context.getModulationRow(i), lastValue + 1, voice.modValues[i]);
     if (context.routeCapacity != 0) {
         setRouteSources(voice, lastValue, context);
@@ -124,11 +121,11 @@ void AM_VoiceCircuitMin::renderVoice(int firstChunk, int numChunks, int index, c
     }
     context.currentNote = voice.noteIndex;
     context.currentVelocity = static_cast<int>(voice.velocity * 127);
-    writeSources(firstChunk, numChunks, index, context);
+    writeSources(group.firstChunk, group.numChunks, index, context);
 
     context.sourceActivity[firstModBuffer] = 1;
     if (voice.fadeCounter < AM_VoiceRecord::k_NoFade) {
-        voice.fadeCounter -= numChunks;
+        voice.fadeCounter -= group.numChunks;
         if (voice.fadeCounter <= 0) {
             voice.fadeCounter = 0;
             voice.fadeRate = 0;
@@ -138,26 +135,48 @@ void AM_VoiceCircuitMin::renderVoice(int firstChunk, int numChunks, int index, c
                 voice.playing = AM_VoiceRecord::Free;
         }
     }
+}
 
-    const int offset = childStrideWords * index;
-    const int chunksBefore = firstChunk - callFirst;
-    int ended = 0;
-    for (int slot : getOrder()) {
-        AM_ModuleEntry copy = getEntry(slot);
-        copy.state = static_cast<uint32_t*>(copy.state) + offset;
-        copy.voiceIndex = static_cast<uint8_t>(index);
-        copy.voiceStateOffset = offset;
-        copy.runFlag = entry.runFlag;
-        copy.flags = (copy.flags & ~AM_ModuleEntry::EndOfVoice) | ended;
-        copy.setFadeCounter(std::max(copy.getFadeCounter() - chunksBefore, 0));
-        runModule(firstChunk, numChunks, copy, context);
-        ended = copy.flags & AM_ModuleEntry::EndOfVoice;
+/// Module by module. Voices share the rows that they are mixed into, and nothing else that they write: the first ones
+/// have modulation of their own, the last one leaves its modulation in the context.
+void AM_VoiceCircuitMin::renderVoices(const VoiceGroup& group, const AM_ModuleEntry& entry,
+                                      AM_ProcessContext& context) {
+    std::array<VoiceContext, k_VoicesPerGroup - 1> ownContexts;
+    std::array<AM_VoiceRun, k_VoicesPerGroup> allRuns;
+    const std::span runs(allRuns.data(), group.count);
+    for (int i = 0; i < group.count; i++) {
+        const bool isLast = i == group.count - 1;
+        if (!isLast)
+            ownContexts[i].copy(context, firstModBuffer + numModOutputs); // startRender fills the other buffers
+        runs[i].context = isLast ? &context : &ownContexts[i];
+        startRender(group, group.voices[i], *runs[i].context);
     }
-    if (ended)
-        voice.playing = AM_VoiceRecord::Free;
+
+    for (int slot : getOrder()) {
+        for (int i = 0; i < group.count; i++) {
+            const int offset = childStrideWords * group.voices[i];
+            const int ended = runs[i].entry.flags & AM_ModuleEntry::EndOfVoice; // as the last module left it
+            AM_ModuleEntry& copy = runs[i].entry = getEntry(slot);
+            copy.state = static_cast<uint32_t*>(copy.state) + offset;
+            copy.voiceIndex = static_cast<uint8_t>(group.voices[i]);
+            copy.voiceStateOffset = offset;
+            copy.inputChannel += i * numChannels;
+            copy.outputChannel += i * numChannels;
+            copy.runFlag = entry.runFlag;
+            copy.flags = (copy.flags & ~AM_ModuleEntry::EndOfVoice) | ended;
+            copy.setFadeCounter(std::max(copy.getFadeCounter() - (group.firstChunk - callFirst), 0));
+        }
+        runModule(group.firstChunk, group.numChunks, runs);
+    }
     if (context.routeCapacity != 0)
         restoreRoutes(context);
 
-    for (int i = 0; i < bufferCount; i++)
-        voice.modValues[i] = context.getModulationRow(i)[lastValue];
+    const int lastValue = (group.firstChunk + group.numChunks) * k_ValuesPerChunk - 1;
+    for (int i = 0; i < group.count; i++) {
+        AM_VoiceRecord& voice = voices[group.voices[i]];
+        if (runs[i].entry.flags & AM_ModuleEntry::EndOfVoice)
+            voice.playing = AM_VoiceRecord::Free;
+        for (int buffer = 0; buffer < context.modulationBufferCount; buffer++)
+            voice.modValues[buffer] = runs[i].context->getModulationRow(buffer)[lastValue];
+    }
 }

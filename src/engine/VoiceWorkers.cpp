@@ -26,11 +26,18 @@ struct VoiceWorkers::VoiceAsyncData {
     std::thread thread;
 
     // What it renders into
-    AM_ProcessContext context;
+    VoiceContext context;
     AM_ModuleEntry entry;
-    std::vector<float> mainBus, secondBus, modulationBuffers;
-    std::array<int32_t, k_MaxVoiceModBuffers> sourceActivity;
+    std::vector<float> mainBus, secondBus;
 };
+
+void VoiceContext::copy(const AM_ProcessContext& original, int numBuffers) {
+    static_cast<AM_ProcessContext&>(*this) = original;
+    std::copy_n(original.modulationBuffers, numBuffers * k_ValuesPerSubBlock, ownBuffers);
+    std::copy_n(original.sourceActivity, k_MaxVoiceModBuffers, ownActivity);
+    modulationBuffers = ownBuffers;
+    sourceActivity = ownActivity;
+}
 
 VoiceWorkers::VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows)
     : circuit(circuit), rows(rows),
@@ -43,7 +50,6 @@ void VoiceWorkers::start() {
         auto worker = std::make_unique<VoiceAsyncData>();
         worker->mainBus.resize(rows * k_FramesPerSubBlock);
         worker->secondBus.resize(rows * k_FramesPerSubBlock);
-        worker->modulationBuffers.resize(k_MaxVoiceModBuffers * k_ValuesPerSubBlock);
         worker->thread = std::thread([this, &worker = *worker] { voiceWorkerLoop(worker); });
         workers[numWorkers] = std::move(worker);
         numWorkers++;
@@ -63,26 +69,25 @@ void VoiceWorkers::voiceWorkerLoop(VoiceAsyncData& worker) {
     }
 }
 
-void VoiceWorkers::renderVoice(int job, const AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    circuit.renderVoice(jobs[job].firstChunk, jobs[job].numChunks, jobs[job].voice, entry, context);
+void VoiceWorkers::addVoice(int voice, int firstChunk, int numChunks) {
+    const VoiceGroup* last = numGroups > 0 ? &groups[numGroups - 1] : nullptr;
+    if (!last || last->count == k_VoicesPerGroup || last->firstChunk != firstChunk || last->numChunks != numChunks)
+        groups[numGroups++] = {firstChunk, numChunks, 0, {}};
+    VoiceGroup& group = groups[numGroups - 1];
+    group.voices[group.count++] = voice;
 }
 
 /// As long as there is something to take.
 void VoiceWorkers::renderNext(const AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    for (int job = nextJob++; job < lastJob; job = nextJob++)
-        renderVoice(job, entry, context);
+    for (int group = nextGroup++; group < lastGroup; group = nextGroup++)
+        circuit.renderVoices(groups[group], entry, context);
 }
 
 void VoiceWorkers::wake(VoiceAsyncData& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const {
     worker.entry = entry;
-    worker.context = context;
+    worker.context.copy(context, context.modulationBufferCount);
     worker.context.mainBus = worker.mainBus.data();
     worker.context.secondBus = worker.secondBus.data();
-    worker.context.modulationBuffers = worker.modulationBuffers.data();
-    worker.context.sourceActivity = worker.sourceActivity.data();
-    std::copy_n(context.modulationBuffers, context.modulationBufferCount * k_ValuesPerSubBlock,
-                worker.modulationBuffers.begin());
-    std::copy_n(context.sourceActivity, k_MaxVoiceModBuffers, worker.sourceActivity.begin());
     worker.state = VoiceAsyncData::Called;
     worker.state.notify_one();
 }
@@ -103,33 +108,33 @@ void VoiceWorkers::finish(VoiceAsyncData& worker, AM_ProcessContext& context) co
 }
 
 void VoiceWorkers::render(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds) {
-    const int count = std::exchange(numJobs, 0);
+    const int count = std::exchange(numGroups, 0);
     if (count == 0)
         return;
-    // The first voice is rendered here: modules that run once for all voices have then run. Now and then it also
-    // tells what a voice costs; reading the clock every time would cost more than it brings.
+    // The first group is rendered here: modules that run once for all voices have then run. Now and then it also
+    // tells what a group costs; reading the clock every time would cost more than it brings.
     constexpr int callsPerMeasurement = 16;
     if (count == 1 || ++callsSinceMeasurement < callsPerMeasurement) {
-        renderVoice(0, entry, context);
+        circuit.renderVoices(groups[0], entry, context);
     } else {
         callsSinceMeasurement = 0;
         const auto before = std::chrono::steady_clock::now();
-        renderVoice(0, entry, context);
+        circuit.renderVoices(groups[0], entry, context);
         const std::chrono::duration<float, std::nano> cost = std::chrono::steady_clock::now() - before;
-        nanosecondsPerChunk += (cost.count() / jobs[0].numChunks - nanosecondsPerChunk) * 0.25f;
+        nanosecondsPerChunk += (cost.count() / groups[0].numChunks - nanosecondsPerChunk) * 0.25f;
     }
     if (count == 1)
         return;
 
-    lastJob = count - 1;
-    nextJob = 1;
-    const float work = nanosecondsPerChunk * k_FramesPerSubBlock / k_FramesPerChunk * (lastJob - 1);
-    const float worthwhile = std::min(work / std::max(worthWakingNanoseconds, 1), static_cast<float>(lastJob - 1));
+    lastGroup = count - 1;
+    nextGroup = 1;
+    const float work = nanosecondsPerChunk * k_FramesPerSubBlock / k_FramesPerChunk * (lastGroup - 1);
+    const float worthwhile = std::min(work / std::max(worthWakingNanoseconds, 1), static_cast<float>(lastGroup - 1));
     const int called = std::min(static_cast<int>(worthwhile), numWorkers.load());
     for (int i = 0; i < called; i++)
         wake(*workers[i], entry, context);
     renderNext(entry, context);
-    renderVoice(lastJob, entry, context);
+    circuit.renderVoices(groups[lastGroup], entry, context);
     for (int i = 0; i < called; i++)
         finish(*workers[i], context);
 }

@@ -9,15 +9,26 @@
 
 class AM_VoiceCircuitMin;
 
-/// Threads that render voices beside the audio thread. They sleep until there is work that is worth waking one:
-/// rendering a voice for a sub-block takes less time than that. Whoever is free takes the next voice, so the audio
-/// thread never waits for a thread that wakes up late.
+/// Voices that are rendered side by side, for the same chunks.
+struct VoiceGroup {
+    int firstChunk, numChunks;
+    int count;
+    int voices[k_VoicesPerGroup];
+};
+
+/// For what is rendered beside others: a process context with modulation of its own.
+struct VoiceContext : AM_ProcessContext {
+    void copy(const AM_ProcessContext& original, int numBuffers);
+
+    alignas(16) float ownBuffers[k_MaxVoiceModBuffers * k_ValuesPerSubBlock];
+    int32_t ownActivity[k_MaxVoiceModBuffers];
+};
+
+/// Renders voices in groups, and may have threads that do so beside the audio thread. They sleep until there is work
+/// that is worth waking one: rendering a group for a sub-block takes less time than that. Whoever is free takes the
+/// next group, so the audio thread never waits for a thread that wakes up late.
 class VoiceWorkers {
 public:
-    struct Job {
-        int voice, firstChunk, numChunks;
-    };
-
     /// rows: how many bus rows a voice writes.
     VoiceWorkers(AM_VoiceCircuitMin& circuit, int voices, int rows);
     ~VoiceWorkers();
@@ -25,14 +36,13 @@ public:
     /// The audio thread goes on alone until they are there. Those that run stay.
     void start();
 
-    void renderVoiceOnWorker(const Job& job) { jobs[numJobs++] = job; }
-    /// Renders what renderVoiceOnWorker has kept. The last voice leaves its modulation in the context.
+    void addVoice(int voice, int firstChunk, int numChunks);
+    /// Renders the voices that were added. The last one leaves its modulation in the context.
     void render(const AM_ModuleEntry& entry, AM_ProcessContext& context, int worthWakingNanoseconds);
 
 private:
     struct VoiceAsyncData;
 
-    void renderVoice(int job, const AM_ModuleEntry& entry, AM_ProcessContext& context);
     void renderNext(const AM_ModuleEntry& entry, AM_ProcessContext& context);
     void wake(VoiceAsyncData& worker, const AM_ModuleEntry& entry, const AM_ProcessContext& context) const;
     void finish(VoiceAsyncData& worker, AM_ProcessContext& context) const;
@@ -40,12 +50,12 @@ private:
 
     AM_VoiceCircuitMin& circuit;
     int rows;
-    float nanosecondsPerChunk = 0; // of one voice, as measured
+    float nanosecondsPerChunk = 0; // of one group, as measured
     int callsSinceMeasurement = 0;
-    std::array<Job, k_MaxVoices> jobs;
-    int numJobs = 0;
-    std::atomic<int> nextJob{0}; // those from here to the last but one are anybody's
-    int lastJob = 0;
+    std::array<VoiceGroup, k_MaxVoices> groups;
+    int numGroups = 0;
+    std::atomic<int> nextGroup{0}; // those from here to the last but one are anybody's
+    int lastGroup = 0;
     std::array<std::unique_ptr<VoiceAsyncData>, k_MaxVoices> workers;
     std::atomic<int> numWorkers{0}; // that have been started
     const int maxWorkers;

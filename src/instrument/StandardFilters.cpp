@@ -4,6 +4,7 @@
 #include "instrument/OnePole.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -28,6 +29,20 @@ AM_ParameterRow table[] = {
 };
 // clang-format on
 const AM_ValueName types[] = {{"Lowpass"}, {"Bandpass"}, {"Highpass"}};
+
+// One value of each voice, side by side: of one voice a float, of four a vector.
+template <class Lane, class Get> float collectLanes(const std::array<Lane, 1>& lanes, Get get) {
+    return get(lanes[0]);
+}
+template <class Lane, class Get> VF collectLanes(const std::array<Lane, 4>& lanes, Get get) {
+    return {get(lanes[0]), get(lanes[1]), get(lanes[2]), get(lanes[3])};
+}
+float getLane(float value, size_t) {
+    return value;
+}
+float getLane(VF value, size_t lane) {
+    return value[static_cast<int>(lane)];
+}
 
 /// sin for small angles
 VF sine(VF w) {
@@ -60,13 +75,24 @@ void AM_StandardFilters::prepare() {
 }
 
 AM_ProcessFunction AM_StandardFilters::getProcessFunction() {
-    switch (static_cast<Parameters*>(getParameterBlock())->type) {
+    return [](int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+        AM_VoiceRun voice{entry, &context};
+        chooseRoutine<float>(entry.getParameters<Parameters>())(firstChunk, numChunks, {&voice, 1});
+    };
+}
+
+AM_GroupFunction AM_StandardFilters::getGroupFunction() {
+    return chooseRoutine<VF>(*static_cast<Parameters*>(getParameterBlock()));
+}
+
+template <class Value> AM_GroupFunction AM_StandardFilters::chooseRoutine(const Parameters& p) {
+    switch (p.type) {
     case 1:
-        return render<Band>;
+        return render<Band, Value>;
     case 2:
-        return render<High>;
+        return render<High, Value>;
     default:
-        return render<Low>;
+        return render<Low, Value>;
     }
 }
 
@@ -135,55 +161,93 @@ struct AM_StandardFilters::Coefficients {
     }
 };
 
-template <AM_StandardFilters::Tap tap>
-void AM_StandardFilters::render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    const Parameters& p = entry.getParameters<Parameters>();
-    State state = entry.getState<State>();
-    if (state.fresh) {
-        state = {};
-        state.first.low = 0.02f * p.click;
-        state.secondInput = -0.02f * p.click;
-    }
-    const float* in = context.getBusRow(entry.inputChannel) + firstChunk * k_FramesPerChunk;
-    float* const out = context.getBusRow(entry.outputChannel) + firstChunk * k_FramesPerChunk;
-    const int groups = numChunks * k_ValuesPerChunk;
-    Coefficients c;
-    c.plan(tap, state, p, in, firstChunk * k_ValuesPerChunk, groups, context);
-
+/// What the recursion needs of a voice.
+struct AM_StandardFilters::Lane {
+    State state;
+    Coefficients coefficients;
+    const float* in;
+    float* out;
     alignas(16) float levels[k_FramesPerSubBlock];
-    Stage firstStage = state.first, secondStage = state.second;
-    float secondInput = state.secondInput, level = state.level;
+
+    void start(Tap tap, const AM_VoiceRun& voice, int firstChunk, int groups) {
+        const auto& [entry, context] = voice;
+        const Parameters& p = entry.getParameters<Parameters>();
+        state = entry.getState<State>();
+        if (state.fresh) {
+            state = {};
+            state.low[0] = 0.02f * p.click;
+            state.secondInput = -0.02f * p.click;
+        }
+        in = context->getBusRow(entry.inputChannel) + firstChunk * k_FramesPerChunk;
+        out = context->getBusRow(entry.outputChannel) + firstChunk * k_FramesPerChunk;
+        coefficients.plan(tap, state, p, in, firstChunk * k_ValuesPerChunk, groups, *context);
+    }
+};
+
+/// Frame by frame, as each hangs on the one before. That leaves the processor time for others: four voices side by side
+/// in vectors take hardly longer than one in floats.
+template <AM_StandardFilters::Tap tap, class Value>
+void AM_StandardFilters::render(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices) {
+    const Parameters& p = voices[0].entry.getParameters<Parameters>();
+    const int groups = numChunks * k_ValuesPerChunk;
+    std::array<Lane, sizeof(Value) / sizeof(float)> lanes;
+    for (size_t i = 0; i < voices.size(); i++)
+        lanes[i].start(tap, voices[i], firstChunk, groups);
+    std::fill(lanes.begin() + voices.size(), lanes.end(), lanes[voices.size() - 1]); // does the same once more
+
+    const auto collect = [&](auto get) { return collectLanes(lanes, get); };
+    Value low[2], band[2]; // of the stages
+    for (const int stage : {0, 1}) {
+        low[stage] = collect([=](const Lane& lane) { return lane.state.low[stage]; });
+        band[stage] = collect([=](const Lane& lane) { return lane.state.band[stage]; });
+    }
+    Value secondInput = collect([](const Lane& lane) { return lane.state.secondInput; });
+    Value level = collect([](const Lane& lane) { return lane.state.level; });
     for (int group = 0; group < groups; group++) {
-        const float bandToLow = c.bandToLow[group], restToLow = c.restToLow[group], bandToBand = c.bandToBand[group];
-        const float bandToTap = c.bandToTap[group], restToTap = c.restToTap[group];
-        const auto run = [&](Stage& stage, float x) {
-            const float rest = x - stage.low;
-            const float output = bandToTap * stage.band + restToTap * rest + (tap == Low ? stage.low : 0);
-            const float band = bandToLow * rest + bandToBand * stage.band;
-            stage.low = stage.low + restToLow * rest + bandToLow * stage.band;
-            stage.band = band - 0.0001f * band * (band * band); // a soft limit
+        const auto getCoefficient = [&](auto row) {
+            return collect([=](const Lane& lane) { return (lane.coefficients.*row)[group]; });
+        };
+        const Value bandToLow = getCoefficient(&Coefficients::bandToLow);
+        const Value restToLow = getCoefficient(&Coefficients::restToLow);
+        const Value bandToBand = getCoefficient(&Coefficients::bandToBand);
+        const Value bandToTap = getCoefficient(&Coefficients::bandToTap);
+        const Value restToTap = getCoefficient(&Coefficients::restToTap);
+        const auto run = [&](int stage, Value x) {
+            const Value rest = x - low[stage];
+            const Value output = bandToTap * band[stage] + restToTap * rest + (tap == Low ? low[stage] : Value(0.0f));
+            const Value newBand = bandToLow * rest + bandToBand * band[stage];
+            low[stage] = low[stage] + restToLow * rest + bandToLow * band[stage];
+            band[stage] = newBand - Value(0.0001f) * newBand * (newBand * newBand); // a soft limit
             return output;
         };
         for (int frame = 4 * group; frame < 4 * group + 4; frame++) {
-            level = 0.9f * level + 0.1f * secondStage.band;
-            levels[frame] = level;
-            const float firstOutput = run(firstStage, 0.1f * in[frame]);
-            out[frame] = run(secondStage, secondInput); // hears the first stage a frame late
+            level = Value(0.9f) * level + Value(0.1f) * band[1];
+            const Value input = collect([=](const Lane& lane) { return lane.in[frame]; });
+            const Value firstOutput = run(0, Value(0.1f) * input);
+            const Value output = run(1, secondInput); // hears the first stage a frame late
             secondInput = firstOutput;
+            for (size_t i = 0; i < lanes.size(); i++) {
+                lanes[i].levels[frame] = getLane(level, i);
+                lanes[i].out[frame] = getLane(output, i);
+            }
         }
     }
-    state.first = firstStage;
-    state.second = secondStage;
-    state.secondInput = secondInput;
-    state.level = level;
 
     const VF drive(5 * (p.drive * 0.00999f + 0.00001f));
     const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
-    for (int frame = 0; frame < 4 * groups; frame += 4)
-        vf_store(out + frame,
-                 VF(10) * vf_load(out + frame) / (vf_one + drive * vf_and(vf_load(levels + frame), noSign)));
-    // Extreme modulation can throw a stage off its path; it must not take the voice with it.
-    if (!(std::fabs(state.first.band) + std::fabs(state.second.band) < 1e6f))
-        state = {};
-    entry.getState<State>() = state;
+    for (size_t i = 0; i < voices.size(); i++) {
+        const auto& [state, coefficients, in, out, levels] = lanes[i];
+        for (int frame = 0; frame < 4 * groups; frame += 4)
+            vf_store(out + frame,
+                     VF(10) * vf_load(out + frame) / (vf_one + drive * vf_and(vf_load(levels + frame), noSign)));
+        State& stored = voices[i].entry.getState<State>();
+        stored = {.low = {getLane(low[0], i), getLane(low[1], i)},
+                  .band = {getLane(band[0], i), getLane(band[1], i)},
+                  .secondInput = getLane(secondInput, i),
+                  .inputAverage = state.inputAverage,
+                  .level = getLane(level, i)};
+        // Extreme modulation can throw a stage off its path; it must not take the voice with it.
+        if (!(std::fabs(stored.band[0]) + std::fabs(stored.band[1]) < 1e6f))
+            stored = {};
+    }
 }

@@ -27,23 +27,22 @@ public:
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override;
+    AM_GroupFunction getGroupFunction() override;
     void prepare() override;
 
 private:
-    /// One state-variable stage.
-    struct Stage {
-        float low, band;
-    };
     struct State {
-        int32_t fresh; // start over with the next call
-        Stage first, second;
-        float secondInput;  // the first stage's output of the frame before
-        float inputAverage; // for AutoFM
-        float level;        // of the second stage's band, for Drive
+        int32_t fresh;         // start over with the next call
+        float low[2], band[2]; // of the stages
+        float secondInput;     // the first stage's output of the frame before
+        float inputAverage;    // for AutoFM
+        float level;           // of the second stage's band, for Drive
     };
     enum Tap { Low, Band, High };
     struct Coefficients;
+    struct Lane;
 
-    template <Tap tap>
-    static void render(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
+    /// Value: a float for one voice, a vector for up to four.
+    template <class Value> static AM_GroupFunction chooseRoutine(const Parameters& p);
+    template <Tap tap, class Value> static void render(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices);
 };

@@ -121,7 +121,8 @@ private:
 /// a call of 4 chunks and "|9" nine of them, "Mode=2" sets a parameter of the circuit.
 class VoiceEngine : public SmallEngine {
 public:
-    explicit VoiceEngine(const std::string& setUp = "", void (*configure)(VoiceEngine&) = nullptr) : SmallEngine(6) {
+    /// With a modulation route: then voices are rendered one by one, as the ears need it.
+    explicit VoiceEngine(const std::string& setUp = "", void (*configure)(VoiceEngine&) = nullptr) : SmallEngine(6, 1) {
         circuit = new AM_VoiceCircuitMin(this, "VCC: VoiceCircuit", 16, 1, 2, 2);
         if (configure)
             configure(*this);

@@ -26,12 +26,15 @@ private:
     const std::thread::id audioThread = std::this_thread::get_id();
 };
 
+enum Way { OneByOne, InGroups, OnThreads };
+
 /// Everything that a phrase leaves on the bus and in the modulation buffers.
-std::vector<float> render(bool multiCore, const char* setUp, int worthWaking) {
+std::vector<float> render(Way way, const char* setUp, int worthWaking = 0) {
     VoiceEngine engine(setUp, [](VoiceEngine& e) { e.circuit->addChild(new SlowModule(&e)); });
     engine.circuit->setWorthWaking(worthWaking);
     engine.probe->keyFollowDepth = 0.5f;
-    engine.set("VCC", "MuCore", multiCore);
+    engine.set("VCC", "MuCore", way == OnThreads);
+    engine.context.routeCapacity = way == OneByOne;
     engine.circuit->startWorkers();
     const int random = engine.circuit->getFirstModBuffer() + 6;
     std::vector<float> result;
@@ -52,11 +55,12 @@ std::vector<float> render(bool multiCore, const char* setUp, int worthWaking) {
 
 BOOST_AUTO_TEST_SUITE(threads)
 
-BOOST_AUTO_TEST_CASE(several_threads_render_what_one_does) {
+BOOST_AUTO_TEST_CASE(groups_and_several_threads_render_what_one_does) {
     for (const char* setUp : {"", "Voicing=3", "Voices=0 Porta=30", "Mode=1 Voicing=5", "ContEn=1"}) {
-        const std::vector<float> alone = render(false, setUp, 0);
+        const std::vector<float> alone = render(OneByOne, setUp);
+        BOOST_TEST((render(InGroups, setUp) == alone), setUp);
         for (int worthWaking : {0, 1000, 50000}) {
-            const std::vector<float> together = render(true, setUp, worthWaking);
+            const std::vector<float> together = render(OnThreads, setUp, worthWaking);
             float difference = 0;
             for (std::size_t i = 0; i < alone.size(); i++)
                 difference = std::max(difference, std::fabs(alone[i] - together[i]));

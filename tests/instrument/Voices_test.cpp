@@ -71,6 +71,30 @@ BOOST_AUTO_TEST_CASE(notes_end_whatever_came_between) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(side_by_side_they_sound_as_one_by_one) {
+    for (const char* filter : {"VCF0:Typ=0 VCF0:Drv=70", "VCF0:Typ=1 VCF0:AFM=80", "VCF0:Typ=2 VCF0:Clk=100"}) {
+        const auto playPhrase = [filter](bool isOneByOne) {
+            Player player;
+            player.engine.getProcessContext()->routeCapacity = isOneByOne; // routes would move what voices share
+            player.set("VCC:Voices=2 VCF0:Cut=60 VCF0:Res=80 VCF0:FM1=40 VCF0:FS1=5 ENV1:Rel=30 ");
+            player.set(filter);
+            Sound phrase;
+            for (int note = 0; note < 30; note++) {
+                player.engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(40 + note), 100, note);
+                if (note % 3)
+                    player.release(39 + note);
+                const Sound sound = player.render(0.05);
+                for (int channel = 0; channel < 2; channel++)
+                    phrase[channel].insert(phrase[channel].end(), sound[channel].begin(), sound[channel].end());
+            }
+            return phrase;
+        };
+        const Sound phrase = playPhrase(true);
+        BOOST_TEST(getPeak(phrase) > 0.01f);
+        BOOST_TEST((playPhrase(false) == phrase), filter);
+    }
+}
+
 BOOST_AUTO_TEST_SUITE_END()
 
 BOOST_AUTO_TEST_SUITE(threads)

@@ -34,10 +34,11 @@ public:
         host.broadcast(nullptr, 0, AM_Message_AssignCircuits, 0, &circuits);
         host.broadcast(nullptr, 0, AM_Message_AssignObjects, 0, &objects);
 
-        rows.resize((buffers + channels * 5 + 1) * k_FramesPerSubBlock);
+        const int busRows = channels * k_VoicesPerGroup; // also for voices that are rendered side by side
+        rows.resize((buffers + busRows + channels * 4 + 1) * k_FramesPerSubBlock);
         context.modulationBuffers = rows.data();
         context.mainBus = rows.data() + buffers * k_FramesPerSubBlock;
-        context.secondBus = context.mainBus + channels * k_FramesPerSubBlock;
+        context.secondBus = context.mainBus + busRows * k_FramesPerSubBlock;
         context.modulationBufferCount = buffers;
         context.modulationOutputCount = outputs;
         activity.resize(64);
