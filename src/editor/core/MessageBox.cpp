@@ -13,89 +13,59 @@ namespace {
 
 struct BoxButton {
     const char* role; // "Confirm": part of its name
-    const char* bounds;
-    const char* labelBounds; // inside the button
     const char* label;
     const char* command;
 };
 
-struct BoxSkin {
-    const char* bounds;
-    const char* colour;
-    const char* titleBarBounds; // null without one
-    const char* headlineBounds;
-    const char* messageBounds;
-    std::vector<BoxButton> buttons;
-};
-
 using Property = std::pair<const char*, const char*>; // name and value
 
-std::string makeControl(const char* type, const std::string& name, const char* bounds, const std::string& parent,
+std::string makeControl(const char* type, const std::string& name, const std::string& bounds, const std::string& parent,
                         const std::vector<const char*>& colours, const std::vector<Property>& properties) {
     std::string text =
         AM_STD::formatText("\nCONTROL type='%s' name='%s' bounds='%s' parent='%s'", type, name, bounds, parent);
     const char* const control = name.c_str();
     for (size_t i = 0; i < colours.size(); i++)
         text += AM_STD::formatText("\nPROPERTY control='%s' name='colours' id='%d' value='%s'", control, i, colours[i]);
-    text += AM_STD::formatText("\nPROPERTY control='%s' name='graphics' id='0' value='none'", control);
     for (const auto& [property, value] : properties)
         text += AM_STD::formatText("\nPROPERTY control='%s' name='%s' id='0' value='%s'", control, property, value);
     return text;
 }
 
-std::string makeSkin(const BoxSkin& skin) {
+/// Looks like the dialogs: a panel in the skin's colours, its buttons in a row that ends at the lower right corner.
+std::string makeSkin(const std::vector<BoxButton>& buttons) {
     static const std::string box = "ModalMessageBoxPane";
-    const std::vector<Property> pane = {{"BlendMode", "normal"}, {"Radius", "12.00"}, {"isAboveOverlays", "NO"}};
-    std::string text =
-        makeControl("Pane", box, skin.bounds, "*placeholder*", {skin.colour, "none", "none", "none"}, pane);
-    if (skin.titleBarBounds)
-        text += makeControl("Pane", "Pane 5891", skin.titleBarBounds, box, {"orange", "none", "none", "none"}, pane);
-    text += makeControl("Label", "ModalMessageHeadlineLabel", skin.headlineBounds, box, {"none", "white"},
-                        {{"labeltext", "headline"}, {"FontSize", "18.00"}, {"clickThrough", "yes"}});
-    text += makeControl("Label", "ModalMessageMessageLabel", skin.messageBounds, box, {"none", "white"},
+    std::string text = makeControl("RoundedPane", box, "168 98 290 200", "*placeholder*", {}, {});
+    text += makeControl("Label", "ModalMessageHeadlineLabel", "12 10 266 18", box, {"none", "defaultText"},
+                        {{"labeltext", "headline"}, {"FontSize", "13.00"}, {"FontAlignment", "0"}});
+    text += makeControl("Label", "ModalMessageMessageLabel", "12 38 266 118", box, {"none", "defaultText"},
                         {{"labeltext", "this is an important message"},
                          {"fitTextToRect", "yes"},
-                         {"FontSize", "12.00"},
+                         {"FontSize", "11.00"},
                          {"FontAlignment", "0"},
                          {"FontVAlignment", "0"}});
-    for (const BoxButton& button : skin.buttons) {
+    int x = 286 - 92 * static_cast<int>(buttons.size());
+    for (const BoxButton& button : buttons) {
         const std::string name = AM_STD::formatText("ModalMessage%sButton", button.role);
-        text += makeControl("Button On-Off", name, button.bounds, box, {"none", "greyA0", "none", "none", "none"},
-                            {{"ActionID", button.command}});
-        for (const int slot : {1, 2, 3})
-            text += AM_STD::formatText("\nPROPERTY control='%s' name='graphics' id='%d' value='none'", name, slot);
-        text += makeControl(
-            "Label", AM_STD::formatText("ModalMessage%sLabel", button.role), button.labelBounds, name,
-            {"none", "trans white"},
-            {{"labeltext", button.label}, {"parentLabel", "yes"}, {"clickThrough", "yes"}, {"FontSize", "14.00"}});
+        text += makeControl("Button On-Off", name, std::to_string(x) + " 168 84 20", box,
+                            {"none", "none", "none", "none", "none"},
+                            {{"graphics", "defaultRoundRect"}, {"ActionID", button.command}});
+        text += makeControl("Label", AM_STD::formatText("ModalMessage%sLabel", button.role), "0 0 84 20", name,
+                            {"none", "defaultText"},
+                            {{"labeltext", button.label}, {"parentLabel", "yes"}, {"clickThrough", "yes"}});
+        x += 92;
     }
     return text;
 }
 
+constexpr BoxButton k_Confirm = {"Confirm", "Yes", "6D6D4343"};
+
 } // namespace
 
 const std::string& AM_ModalMessageBoxLayout::getSkinText() const {
-    static const std::string one = makeSkin({"168 98 290 220",
-                                             "grey40",
-                                             "0 0 290 34",
-                                             "10 2 270 30",
-                                             "15 56 265 115",
-                                             {{"Confirm", "75 180 140 30", "22 5 96 20", "OK", "6D6D4343"}}});
-    static const std::string two = makeSkin({"96 77 290 220",
-                                             "grey40",
-                                             "0 0 290 40",
-                                             "10 5 270 30",
-                                             "15 56 265 115",
-                                             {{"Abort", "10 180 160 30", "5 5 150 20", "Cancel", "6D6D4143"},
-                                              {"Confirm", "180 180 100 30", "5 5 90 20", "Yes", "6D6D4343"}}});
-    static const std::string three = makeSkin({"342 153 298 226",
-                                               "defaultBackground",
-                                               nullptr,
-                                               "10 5 278 30",
-                                               "15 46 268 110",
-                                               {{"Abort", "19 164 86 40", "5 10 76 20", "Abort", "6D6D4143"},
-                                                {"Disagree", "115 164 78 41", "5 10 68 20", "No", "6D6D4443"},
-                                                {"Confirm", "202 163 82 42", "5 11 72 20", "Yes", "6D6D4343"}}});
+    static const std::string one = makeSkin({{"Confirm", "OK", "6D6D4343"}});
+    static const std::string two = makeSkin({{"Abort", "Cancel", "6D6D4143"}, k_Confirm});
+    static const std::string three =
+        makeSkin({{"Abort", "Abort", "6D6D4143"}, {"Disagree", "No", "6D6D4443"}, k_Confirm});
     return hasDisagreeButton ? three : hasAbortButton ? two : one;
 }
 
