@@ -12,7 +12,6 @@
 #include "storage/Filesystem.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 using AM_STD::debugLog;
@@ -183,7 +182,7 @@ bool AM_AudioMan::loadPreset(const AM_FilePath& path) {
         return setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
     if (extension != AM_FilePath("nksf"))
         return false;
-    std::printf("loading .nksf\n");
+    debugLog("loading .nksf");
     NKS_Data data;
     NKS_File::load({content, static_cast<size_t>(size)}, data);
     return setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
