@@ -162,7 +162,7 @@ bool AM_View_Button::mouseDown(AM_Point point, int modifiers) {
     setPortValue(k_ValuePort, newValue);
     showInfo();
     if (AM_ViewControl* const pane = clientPane.get()) {
-        value = pane->isVisible() ? 1 : 0;
+        value = pane->isVisible() ? onValue : 0;
         updateClientPane();
     }
 
@@ -253,7 +253,7 @@ void AM_View_Button::buildContextMenu(ControlMenu& menu) {
 
 void AM_View_Button::draw(AM_Context& context) {
     if (const AM_ViewControl* const pane = clientPane.get()) {
-        value = pane->isVisible() ? 1 : 0;
+        value = pane->isVisible() ? onValue : 0;
         paneShown |= value != 0;
         if (paneShown && !hasTimer())
             setTimerEnabled(true);

@@ -10,6 +10,7 @@
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -93,14 +94,25 @@ bool AM_View_FaderBox::mouseDown(AM_Point point, int modifiers) {
         return false;
     if (const int pressed = findFader(point); pressed >= 0)
         takeHold(pressed + 1);
+    lastPoint = point;
     mouseDrag(point);
     return true;
 }
 
 void AM_View_FaderBox::mouseDrag(AM_Point point) {
-    const int index = findFader(point);
-    if (index < 0)
-        return;
+    const AM_Point from = std::exchange(lastPoint, point), way = point - from;
+    const int pointed = findFader(point);
+    for (int i = 0; i < faderCount; i++) { // a fast pointer comes by faders without a stop on them
+        const AM_Point centre = getCell(i).getCentre();
+        const float part = vertical ? (centre.x - from.x) / way.x : (centre.y - from.y) / way.y;
+        if (i != pointed && part >= 0 && part <= 1)
+            pointAt(i, {from.x + part * way.x, from.y + part * way.y});
+    }
+    if (pointed >= 0)
+        pointAt(pointed, point);
+}
+
+void AM_View_FaderBox::pointAt(int index, AM_Point point) {
     const AM_Rect cell = getCell(index);
     const Fader& fader = faders[index];
     const float part = vertical ? 1 - (point.y - cell.y) / cell.height : (point.x - cell.x) / cell.width;

@@ -22,8 +22,6 @@ constexpr const char* graphicSlots[] = {"SelectorBackground", "SelectorForeGroun
 
 constexpr char preferenceKey[] = "default"; // in a group named like the selector
 constexpr int preferenceKind = 1;
-enum SelectorCommand { k_SkipSelected = 1, k_Vertical };
-constexpr int k_MakeDefault = 1; // in play mode
 
 } // namespace
 
@@ -84,13 +82,19 @@ bool AM_View_LayerSelector::loadDefaultLayer() {
     return setLayerByName(std::string(layer));
 }
 
+void AM_View_LayerSelector::storeDefaultLayer() {
+    if (const AM_ViewControl* const pane = getPrimaryPane())
+        getViewMan()->getPreferencesStorage().setPreference(
+            getName(), preferenceKey, pane->getLayerName(pane->getCurrentLayer()), 0, preferenceKind, true);
+}
+
 bool AM_View_LayerSelector::setLayerByName(std::string_view name) {
     const AM_ViewControl* const pane = getPrimaryPane();
     for (int layer = 0; pane && layer < pane->getNumLayers(); ++layer) {
         if (name != pane->getLayerName(layer))
             continue;
         AM_STD::debugLog("%s set by name to %s", getName(), pane->getLayerName(layer));
-        setPortValue(0, static_cast<float>(layer) + (defaultFromPreferences ? 0 : minValue));
+        setPortValue(0, static_cast<float>(layer) + minValue);
         return true;
     }
     return false;
@@ -134,10 +138,11 @@ void AM_View_LayerSelector::receiveMessage(AM_Object* sender, int message, int n
 bool AM_View_LayerSelector::mouseDown(AM_Point point, int modifiers) {
     const float length = (vertical ? bounds.height : bounds.width) - 2;
     const float part = length > 0 ? (vertical ? point.y - bounds.y - 1 : point.x - bounds.x - 1) / length : 0;
+    float target = std::trunc((maxValue - minValue + 1) * part + minValue);
     if (const AM_ViewControl* const pane = getPrimaryPane()) {
         if (modifiers & platform::ModifierSecondary) {
             ControlMenu menu(*this, point);
-            menu.add("set current as default", k_MakeDefault);
+            menu.add("set current as default", [this] { storeDefaultLayer(); });
             return menu.show();
         }
         const int count = pane->getNumLayers();
@@ -145,13 +150,13 @@ bool AM_View_LayerSelector::mouseDown(AM_Point point, int modifiers) {
         int layer = static_cast<int>(std::floor(part * static_cast<float>(skips ? count - 1 : count)));
         if (skips && layer >= pane->getCurrentLayer())
             ++layer;
-        if (layer >= 0 && layer < count)
+        if (layer >= 0 && layer < count) {
             switchPanes(layer);
+            target = minValue + static_cast<float>(layer);
+        }
     }
-    if (getParamInfo(0)) {
-        const float target = std::trunc((maxValue - minValue + 1) * part + minValue);
+    if (getParamInfo(0))
         setPortValue(0, std::min(std::max(target, minValue), maxValue));
-    }
     return false;
 }
 
@@ -163,30 +168,6 @@ void AM_View_LayerSelector::buildContextMenu(ControlMenu& menu) {
     menu.addSeparator();
     menu.addSwitch("vertical", vertical);
     menu.addSwitch("skip selected", skipSelected);
-}
-
-bool AM_View_LayerSelector::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_PlayMenu && kind == ControlMenu::own) {
-        const AM_ViewControl* const pane = getPrimaryPane();
-        if (index == k_MakeDefault && pane)
-            getViewMan()->getPreferencesStorage().setPreference(
-                getName(), preferenceKey, pane->getLayerName(pane->getCurrentLayer()), 0, preferenceKind, true);
-        return true;
-    }
-    if (code == k_EditMenu && kind == AM_EditMenuCmd_AttachPane) {
-        attachPane(static_cast<AM_ViewControl*>(item->data), -1);
-        return true;
-    }
-    if (code == k_EditMenu && kind == ControlMenu::own && (index == k_SkipSelected || index == k_Vertical)) {
-        bool& setting = index == k_Vertical ? vertical : skipSelected;
-        setting = !setting;
-        redraw();
-        return true;
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 }
 
 // --- Drawing
@@ -231,8 +212,9 @@ void AM_View_LayerSelector::draw(AM_Context& context) {
             vertical, skipSelected && count > 1);
     } else if (getColour(k_Border) && !valueNames.isEmpty()) {
         drawCells(
-            context, valueNames.getCount(), static_cast<int>(value),
-            [&](int index) { return valueNames[static_cast<float>(valueNames.getMinimum() + index)]; }, false, false);
+            context, valueNames.getCount(), getValueLayer(),
+            [&](int index) { return valueNames[static_cast<float>(valueNames.getMinimum() + index)]; }, vertical,
+            false);
     }
 
     const auto part = [](float at, float last) { return at / std::max(last, 1.f); };
@@ -240,7 +222,7 @@ void AM_View_LayerSelector::draw(AM_Context& context) {
     if (pane)
         position = part(static_cast<float>(pane->getCurrentLayer()), static_cast<float>(pane->getNumLayers() - 1));
     if (getParamInfo(0))
-        position = part(std::trunc(value), std::trunc(maxValue - minValue));
+        position = part(static_cast<float>(getValueLayer()), std::trunc(maxValue - minValue));
     paintGraphic(*this, context, 1, position);
 }
 

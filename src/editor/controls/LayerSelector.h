@@ -19,7 +19,6 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
@@ -36,6 +35,7 @@ private:
     int getValueLayer() const;
     void switchPanes(int layer);
     bool loadDefaultLayer();
+    void storeDefaultLayer();
     void drawCells(AM_Context& context, int count, int current, const std::function<std::string(int)>& nameOf,
                    bool stacked, bool skips) const;
 

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -138,12 +139,14 @@ bool AM_View_MetaXY::mouseDown(AM_Point point, int modifiers) {
 void AM_View_MetaXY::mouseDrag(AM_Point point) {
     if (!dragging)
         return;
-    dragPoint = point;
+    const AM_Point last = std::exchange(dragPoint, point);
     const auto getDistance = [&](float units, float step, float sensitivity) {
         return units * (fine ? getFineStep(step) : 0.5f * step) * limit(sensitivity, 0.1f, 10);
     };
-    moveAxis(k_X, getDistance(point.x - pressPoint.x, stepX, sensitivityX), alternate);
-    moveAxis(k_Y, getDistance(pressPoint.y - point.y, stepY, sensitivityY), alternate);
+    if (point.x != last.x)
+        moveAxis(k_X, getDistance(point.x - pressPoint.x, stepX, sensitivityX), alternate);
+    if (point.y != last.y)
+        moveAxis(k_Y, getDistance(pressPoint.y - point.y, stepY, sensitivityY), alternate);
     redraw();
 }
 

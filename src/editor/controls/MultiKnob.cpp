@@ -60,14 +60,25 @@ void AM_View_MultiKnob::setParameterValue(int port, const AM_ParameterValue& new
     if (port >= 0 && port < getNumPorts())
         portData[port].value = newValue.number();
     AM_ViewControl::setParameterValue(port, newValue);
+    if (port == k_Menu)
+        updateLabel();
+}
+
+/// The label inside the knob says what the list stands on.
+void AM_View_MultiKnob::updateLabel() {
+    const Port& list = portData[k_Menu];
+    if (AM_ViewControl* const label = getFirstChildControl(); label && !list.texts.isEmpty()) {
+        setLabelText(list.texts[list.value]);
+        label->redraw();
+    }
 }
 
 AM_ViewControl* AM_View_MultiKnob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask,
                                               bool relative) {
     AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), layerMask, relative);
-    if (auto* const label = dynamic_cast<AM_View_Label*>(added); label && !portData[1].texts.isEmpty()) {
+    if (auto* const label = dynamic_cast<AM_View_Label*>(added); label && !portData[k_Menu].texts.isEmpty()) {
         label->setTextLocked(true);
-        label->setText(portData[1].texts[portData[1].value]);
+        updateLabel();
     }
     return added;
 }

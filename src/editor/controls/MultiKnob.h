@@ -29,11 +29,13 @@ public:
 private:
     /// One of three pairs: port 2n holds the value, port 2n + 1 the list.
     enum Section { k_Value = 0, k_Aux1 = 2, k_Aux2 = 4 };
+    static constexpr int k_Menu = k_Value + 1;
     struct Port {
         float minimum = -100, maximum = 100, defaultValue = 0, value = 0;
         ValueNames texts; // of lists
     };
     Section getSection(AM_Point point, bool isSecondary) const;
+    void updateLabel();
     bool showMenu(AM_Point point);
     void drawSide(AM_Context& context, const Port& side, bool isRight) const;
 

@@ -50,22 +50,22 @@ int AM_View_Radio::getNumRows() const {
     return std::min(rows, maximumRows);
 }
 
-uint32_t AM_View_Radio::getStates() const {
-    uint32_t states = 0;
-    int row = 0;
-    for (int port = 0; port < getNumPorts() && row < maximumRows; port++) {
-        if (getParamInfo(port))
-            states += toBits(getValue(port)) << row;
-        row += getNumRows(port);
-    }
-    return states;
-}
-
 /// The bit that is number `row` among those set in the maximum.
 static uint32_t findBit(uint32_t maximum, int row) {
     for (; row > 0; row--)
         maximum &= maximum - 1;
     return maximum & (~maximum + 1);
+}
+
+/// A bit for each row.
+uint32_t AM_View_Radio::getStates() const {
+    uint32_t states = 0;
+    int row = 0;
+    for (int port = 0; port < getNumPorts(); port++)
+        for (int i = 0; i < getNumRows(port) && row < maximumRows; i++, row++)
+            if (toBits(getValue(port)) & findBit(toBits(getMaxValue(port)), i))
+                states |= 1u << row;
+    return states;
 }
 
 bool AM_View_Radio::mouseDown(AM_Point point, int modifiers) {

@@ -21,7 +21,7 @@ constexpr const char* colourSlots[] = {"Background", "Border", "Dot", "Line", "T
 enum { k_Background, k_Border, k_Dot, k_Line };
 constexpr const char* graphicSlots[] = {"Background"};
 
-constexpr uint8_t newCurve[8] = {48, 64, 80, 96, 127, 127, 127, 127};
+constexpr uint8_t newCurve[8] = {96, 80, 64, 48, 127, 127, 127, 127};
 constexpr float margin = 5, reach = 7; // units
 constexpr int lowestKey = 21, highestKey = 109;
 constexpr const char* noteNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
@@ -30,17 +30,22 @@ constexpr const char* noteNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", 
 
 // --- The curve
 
+/// In a word, whose highest byte comes last.
+static int getByte(int point) {
+    return ScaleCurve::k_NumPoints - 1 - point;
+}
+
 ScaleCurve ScaleCurve::read(const uint8_t* bytes) {
     ScaleCurve curve;
     for (int i = 0; i < k_NumPoints; i++)
-        curve.points[i] = {bytes[i] & 0x7F, bytes[i + k_NumPoints] & 0x7F};
+        curve.points[i] = {bytes[getByte(i)] & 0x7F, bytes[getByte(i) + k_NumPoints] & 0x7F};
     return curve;
 }
 
 void ScaleCurve::write(uint8_t* bytes) const {
     for (int i = 0; i < k_NumPoints; i++) {
-        bytes[i] = static_cast<uint8_t>(points[i].x);
-        bytes[i + k_NumPoints] = static_cast<uint8_t>(points[i].y);
+        bytes[getByte(i)] = static_cast<uint8_t>(points[i].x);
+        bytes[getByte(i) + k_NumPoints] = static_cast<uint8_t>(points[i].y);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -41,10 +42,14 @@ float AM_View_XY::getPosition(int port) const {
     return getParamInfo(port) ? normalise(values[port], getMinValue(port), getMaxValue(port)) : 0.5f;
 }
 
-/// To a place from 0 to 1 in the range.
-void AM_View_XY::moveTo(int port, float position) {
+void AM_View_XY::moveTo(int port, AM_Point point) {
     if (!getParamInfo(port))
         return;
+    const auto getPlace = [](float distance, float size) {
+        return size > k_PuckSize ? std::clamp((distance - k_Margin) / (size - k_PuckSize), 0.f, 1.f) : 0;
+    };
+    const float position =
+        port == k_X ? getPlace(point.x - bounds.x, bounds.width) : 1 - getPlace(point.y - bounds.y, bounds.height);
     const float minimum = getMinValue(port), target = minimum + position * (getMaxValue(port) - minimum);
     if (target != values[port])
         setPortValue(port, target);
@@ -58,16 +63,18 @@ bool AM_View_XY::mouseDown(AM_Point point, int modifiers) {
         collectPortParameters(menu);
         return menu.show();
     }
-    mouseDrag(point);
+    lastPoint = point;
+    for (const int port : {k_X, k_Y})
+        moveTo(port, point);
     return true;
 }
 
 void AM_View_XY::mouseDrag(AM_Point point) {
-    const auto getPlace = [](float distance, float size) {
-        return size > k_PuckSize ? std::clamp((distance - k_Margin) / (size - k_PuckSize), 0.f, 1.f) : 0;
-    };
-    moveTo(k_X, getPlace(point.x - bounds.x, bounds.width));
-    moveTo(k_Y, 1 - getPlace(point.y - bounds.y, bounds.height));
+    const AM_Point last = std::exchange(lastPoint, point);
+    if (point.x != last.x)
+        moveTo(k_X, point);
+    if (point.y != last.y)
+        moveTo(k_Y, point);
 }
 
 void AM_View_XY::mouseDoubleClick(AM_Point, int) {

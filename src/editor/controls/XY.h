@@ -20,8 +20,9 @@ public:
     void draw(AM_Context& context) override;
 
 private:
-    float getPosition(int port) const; // 0 to 1
-    void moveTo(int port, float position);
+    float getPosition(int port) const;     // 0 to 1
+    void moveTo(int port, AM_Point point); // as far as the port's axis goes
 
-    float values[2] = {}; // in the control's own space
+    float values[2] = {};    // in the control's own space
+    AM_Point lastPoint = {}; // of the press
 };

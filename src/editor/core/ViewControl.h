@@ -248,6 +248,7 @@ public:
     static int getGlobalEditOption() { return globalEditOption; }
     static void setGlobalEditOption(int option) { globalEditOption = option; }
     bool isSelected() const { return controlFlags & AM_Control_Selected; }
+    bool isSelectable() const { return !(controlFlags & (AM_Control_Locked | AM_Control_NoLockEntry)); }
     /// Appends what is selected, and not as a member of a group, to the selection.
     void select(ControlList& selection, AM_ViewControl* clicked, bool group, bool clearFirst);
     void logSelected() const;

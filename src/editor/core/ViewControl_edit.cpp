@@ -140,6 +140,8 @@ void AM_ViewControl::select(ControlList& selection, AM_ViewControl* clicked, boo
             flags &= ~both;
         if (control == clicked)
             flags |= AM_Control_Selected;
+        if (!control->isSelectable()) // it may have been locked just now
+            flags &= ~AM_Control_Selected;
         flags = group ? flags | AM_Control_GroupMember : flags & ~AM_Control_GroupMember;
         if ((flags ^ control->controlFlags) & both || control == clicked) {
             control->controlFlags = flags;

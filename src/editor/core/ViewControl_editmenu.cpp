@@ -238,6 +238,7 @@ bool AM_ViewControl::handleEditCommand(AM_Point point, const AM_MenuItem& item) 
         return true;
     case AM_EditMenuCmd_Lock:
         controlFlags ^= AM_Control_Locked;
+        viewMan->collectSelection();
         redraw();
         return true;
     case AM_EditMenuCmd_Order:

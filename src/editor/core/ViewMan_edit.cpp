@@ -44,8 +44,7 @@ void AM_ViewMan::selectControlForEdit(AM_ViewControl* control, bool select) {
         AM_STD::debugLog("Can't select immutable control");
         return;
     }
-    if (control && control != rootView &&
-        !(control->getControlFlags() & (AM_Control_Locked | AM_Control_NoLockEntry))) {
+    if (control && control->isSelectable()) {
         const unsigned flags = control->getControlFlags();
         control->setControlFlags(select ? flags | AM_Control_Selected : flags & ~AM_Control_Selected);
         control->redraw();
@@ -61,7 +60,7 @@ bool AM_ViewMan::pressInEditMode(AM_Point point, int modifiers, bool& answer) {
     answer = true;
 
     if (modifiers & platform::ModifierShift) {
-        if (control == rootView) {
+        if (!control->isSelectable()) {
             answer = mouseTracking;
             return true;
         }
@@ -76,8 +75,8 @@ bool AM_ViewMan::pressInEditMode(AM_Point point, int modifiers, bool& answer) {
     }
     bool isNewSelection = false;
     if (!wasSelected) {
-        collectSelection(control == rootView ? nullptr : control, true);
-        isNewSelection = control != rootView;
+        isNewSelection = control->isSelectable(); // beside the others, the root view isn't
+        collectSelection(isNewSelection ? control : nullptr, true);
         // The outline lists the control with its neighbours.
         if (AM_ViewControl* outline = control->getParentControl() ? findControl("*i*TreeView") : nullptr)
             outline->receiveMessage(control->getParentControl(), AM_Message_Reveal, 0, nullptr);
@@ -212,7 +211,7 @@ void AM_ViewMan::selectNextSibling() {
     AM_ViewControl* next = selected;
     do {
         next = next->getNextControl() ? next->getNextControl() : selected->getParentControl()->getFirstChildControl();
-    } while (next != selected && !next->isVisible(false));
+    } while (next != selected && !(next->isVisible(false) && next->isSelectable()));
     if (next == selected)
         return;
     selectControlForEdit(selected, false);

@@ -72,6 +72,22 @@ BOOST_AUTO_TEST_CASE(one_fader_is_one_edit) {
     BOOST_TEST(takeHostLog() == "begin VCC:AMDpt1; VCC:AMDpt1; end VCC:AMDpt1");
 }
 
+BOOST_AUTO_TEST_CASE(pads_send_the_axis_that_moves) {
+    for (const auto& [type, x, y] :
+         {std::tuple("MetaXY", "MetaX Value1", "MetaY Value1"), {"XY", "X Value", "Y Value"}})
+        BOOST_TEST_CONTEXT(type) {
+            showControl(*this, type, connect("C", x, "VCF0", "Res") + connect("C", y, "VCF0", "Cut"));
+            press(on("C"));
+            takeHostLog();
+            move(on("C", 0.75f));
+            automate("VCF0:Cut", 42);
+            move(on("C", 1));
+            BOOST_TEST(get("VCF0:Cut") == 42);
+            BOOST_TEST(takeHostLog().find("VCF0:Cut") == std::string::npos);
+            release();
+        }
+}
+
 BOOST_AUTO_TEST_CASE(what_a_press_begins_ends_at_its_release) {
     addSkin(make("Button On-Off", "B", "60 10 40 40") + connect("B", "Button Value", "main", "#Chrs"));
     takeHostLog();

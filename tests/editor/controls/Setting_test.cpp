@@ -1,5 +1,6 @@
 #include "editor/controls/Button.h"
 #include "editor/controls/Display.h"
+#include "editor/controls/FaderBox.h"
 #include "editor/controls/InfoDisplay.h"
 #include "editor/controls/Knob.h"
 #include "editor/controls/Label.h"
@@ -55,6 +56,21 @@ BOOST_AUTO_TEST_CASE(a_knob_whose_list_stands_on_none_sleeps) {
     BOOST_TEST(knob.isEnabled());
     wheel("K", 3);
     BOOST_TEST(get("VCF0:FM1") > 0);
+}
+
+BOOST_AUTO_TEST_CASE(captions_say_what_the_list_stands_on) {
+    for (const auto& [type, port] : {std::pair("Knob", "Menu"), std::pair("MultiKnob", "Menu")}) {
+        set("VCF0:FS1", 1);
+        showControl(*this, type,
+                    connect("C", port, "VCF0", "FS1") +
+                        "CONTROL type='Label' name='T' bounds='0 0 40 12' parent='C' layerMask='1'\n");
+        for (const float source : {2.f, 3.f}) {
+            set("VCF0:FS1", source);
+            tick();
+            BOOST_TEST(find("T").getText() == interface().getParameterText(parameter("VCF0:FS1").ParamID, source),
+                       type);
+        }
+    }
 }
 
 BOOST_AUTO_TEST_CASE(steps_and_periods_of_a_knob_cannot_stop_the_host) {
@@ -144,11 +160,100 @@ BOOST_AUTO_TEST_CASE(a_push_button_is_on_for_three_ticks_at_least) {
 BOOST_AUTO_TEST_CASE(buttons_open_panes) {
     addSkin(make("Pane", "P", "100 10 20 20") + property("P", "hideOnInit", "YES") +
             make("Button On-Off", "B", "10 10 20 20") + property("B", "clientpane", "P"));
-    find("P").setVisibleInLayers(false, ~0u, false);
-    for (const bool isOpen : {true, false, true}) {
-        click("B");
+    for (const char* const onValue : {"1", "2"}) {
+        find("B").setProperty("onValue", 0, onValue);
+        find("P").setVisibleInLayers(false, ~0u, false);
         tick();
-        BOOST_TEST(find("P").isVisible() == isOpen);
+        for (const bool isOpen : {true, false, true}) {
+            click("B");
+            tick();
+            BOOST_TEST(find("P").isVisible() == isOpen, onValue);
+        }
+    }
+}
+
+BOOST_AUTO_TEST_CASE(a_swipe_reaches_every_fader) {
+    std::string skin = make("FaderBox16", "F", "10 10 322 102");
+    for (int i = 1; i <= 16; ++i)
+        skin += connect("F", ("Value " + std::to_string(i)).c_str(), "VCC", ("AMDpt" + std::to_string(i)).c_str());
+    addSkin(skin);
+    const AM_View_FaderBox& faders = find<AM_View_FaderBox>("F");
+    for (const int moves : {1, 12}) {
+        drag({11, 11}, 320, 0, 0, moves);
+        drag({11, 111}, 320, -100, 0, moves); // from corner to corner
+        for (int port = 1; port <= 16; ++port) {
+            const float height = normalise(faders.getValue(port), faders.getMinValue(port), faders.getMaxValue(port));
+            BOOST_TEST(std::fabs(height - (static_cast<float>(port) - 0.5f) / 16) < 0.04f,
+                       "fader " << port << " after " << moves << " moves: " << height);
+        }
+    }
+    BOOST_TEST(countUndoSteps() == 4);
+}
+
+BOOST_AUTO_TEST_CASE(rows_of_bits_show_what_they_switch) {
+    addSkin(make("Radio/Buttongroup", "R", "10 10 20 20") + property("R", "colours", "black", 0) +
+            property("R", "colours", "none", 2) + property("R", "colours", "white", 3));
+    AM_ParamInfo gap("G", "With a gap", AM_Param_Integer, 0, 5, 0);
+    gap.ParamID = parameter("LFO1:Wave").ParamID;
+    set("LFO1:Wave", 0);
+    find("R").connectParameterPort(0, &gap);
+    const auto isLit = [&](float y) { return pixel({20, y}) == 0xFFFFFF; };
+    click(AM_Point{20, 25});
+    tick();
+    BOOST_TEST(get("LFO1:Wave") == 4);
+    BOOST_TEST((!isLit(15) && isLit(25)));
+    click(AM_Point{20, 15});
+    tick();
+    BOOST_TEST(get("LFO1:Wave") == 5);
+    BOOST_TEST((isLit(15) && isLit(25)));
+    find("R").connectParameterPort(0, nullptr);
+}
+
+struct Tabs : Fixture {
+    /// "L" shows the layers A, B, C and D of a pane.
+    Tabs() {
+        std::string skin = make("Pane", "P", "10 60 100 40");
+        for (int i = 0; i < 4; ++i)
+            skin += property("P", "layer", std::string(1, static_cast<char>('A' + i)).c_str(), i);
+        addSkin(skin + make("LayerSelector", "L", "10 10 122 20") + property("L", "clientpane", "P"));
+    }
+};
+
+BOOST_FIXTURE_TEST_CASE(tabs_choose_what_they_say, Tabs) {
+    addSkin(property("L", "skipselected", "yes") + connect("L", "integer", "VCC", "Mode"));
+    set("VCC:Mode", 2);
+    tick();
+    click(on("L", 0.5f)); // of A, B and D
+    BOOST_TEST(get("VCC:Mode") == 1);
+    BOOST_TEST(find("P").getCurrentLayer() == 1);
+}
+
+BOOST_FIXTURE_TEST_CASE(the_default_tab_comes_back_at_each_opening, Tabs) {
+    for (int tab : {2, 1}) {
+        click(on("L", 0.1f + 0.25f * static_cast<float>(tab)));
+        click("L", platform::ModifierSecondary);
+        key(platform::KeyDown);
+        key(platform::KeyReturn);
+        click(on("L", 0.1f));
+        find("Skin").sendMessage(0, AM_Message_ViewInitialized, 0, &tab); // not the first one
+        BOOST_TEST(find("P").getCurrentLayer() == tab);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(tabs_without_a_pane_stand_as_they_are_clicked) {
+    const std::string black = property("V", "colours", "black", 0) + property("V", "colours", "grey40", 1) +
+                              property("V", "colours", "none", 2) + property("V", "colours", "white", 3);
+    addSkin(make("LayerSelector", "V", "10 10 83 83") + black + connect("V", "integer", "VCC", "Amul1")); // 1 to 4
+    for (const bool isVertical : {false, true}) {
+        find("V").setProperty("vertical", 1, isVertical ? "yes" : "no");
+        for (int value = 1; value <= 4; ++value) {
+            const float place = static_cast<float>(value) * 20;
+            const AM_Point cell = isVertical ? AM_Point{50, place} : AM_Point{place, 50};
+            click(cell);
+            tick();
+            BOOST_TEST(get("VCC:Amul1") == value);
+            BOOST_TEST(pixel(cell) == 0xFFFFFFu);
+        }
     }
 }
 
@@ -230,12 +335,12 @@ BOOST_AUTO_TEST_CASE(a_movement_is_recorded_into_steps) {
 }
 
 BOOST_AUTO_TEST_CASE(points_of_a_scale_change_places) {
-    const uint8_t bytes[8] = {48, 64, 80, 96, 1, 2, 3, 4};
+    const uint8_t bytes[8] = {96, 80, 64, 48, 4, 3, 2, 1}; // words: the first point is the highest byte
     ScaleCurve curve = ScaleCurve::read(bytes);
     BOOST_TEST(curve.move(1, {100, 9}) == 3);
     uint8_t written[8];
     curve.write(written);
-    const uint8_t expected[8] = {48, 80, 96, 100, 1, 3, 4, 9};
+    const uint8_t expected[8] = {100, 96, 80, 48, 9, 4, 3, 1};
     BOOST_TEST(written == expected, boost::test_tools::per_element());
     BOOST_TEST(curve.move(3, {0, 5}) == 0);
 }

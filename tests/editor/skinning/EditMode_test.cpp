@@ -233,9 +233,14 @@ BOOST_AUTO_TEST_CASE(layer_masks_and_locks) {
     BOOST_TEST(find("First").getLayerMask() == 0x7FFFFFFFu);
     choose("First", "locked");
     const float x = find("First").getBounds().x;
-    click("First");
-    drag("First", 20, 0);
-    BOOST_TEST(find("First").getBounds().x == x);
+    for (const int modifier : {0, platform::ModifierShift + 0}) {
+        click("First", modifier);
+        drag("First", 20, 0, modifier);
+        key(platform::KeyRight);
+        key(platform::KeyBack);
+        BOOST_REQUIRE(viewMan().findControl("First"));
+        BOOST_TEST(find("First").getBounds().x == x);
+    }
     viewMan().undo();
     drag("First", 20, 0);
     drag("First", 20, 0);
