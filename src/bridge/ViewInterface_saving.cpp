@@ -207,7 +207,7 @@ bool AM_View_Interface::writeContent(const SaveTarget& target, const std::string
                                     : getStateInfo(listName, false);
     if (content.empty()) {
         debugLog("don't save anything for %s\n", target.extension);
-        return false;
+        return saveReport.add(target.getPath(), ENOTSUP); // not every kind of host has files of its own
     }
     return saveReport.add(target.getPath(), target.folder.replaceFile(target.fileName, content));
 }

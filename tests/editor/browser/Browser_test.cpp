@@ -323,6 +323,12 @@ BOOST_AUTO_TEST_CASE(conversion_and_what_sounds_meanwhile_leave_each_other_alone
         BOOST_TEST(browser.read(browser.presets() / (file + ".bak0")) == presetText(i % 20));
     }
     BOOST_TEST(browser.countUndoSteps() == 0);
+
+    browser.choose(browser.preset(0), 's');
+    browser.choose(browser.preset(0), 'c');
+    browser.close(); // ends it between two files
+    BOOST_TEST(browser.exists("Many/1000.v2o.bak1"));
+    BOOST_TEST(!browser.exists("Many/1199.v2o.bak1"));
 }
 
 BOOST_AUTO_TEST_CASE(the_bar_saves_at_once_only_over_its_own_file) {

@@ -416,6 +416,11 @@ BOOST_AUTO_TEST_CASE(the_editor_knows_what_the_engine_knows) {
     BOOST_TEST(!editor.setStateInfo("no state"));
     editor.getStateInfo("ENV1");
     BOOST_TEST(host.save().size() > state.size() / 2);
+
+    editor.getPatchLocation("Presets", 0);
+    editor.setSaveFormat(AM_Save_HostProgram); // which only other hosts have
+    BOOST_TEST(!editor.savePresetFile("Bass", "Presets", true));
+    BOOST_TEST(!editor.getSaveReport().isEmpty());
     host.gui->DeleteViewContainer();
 }
 
