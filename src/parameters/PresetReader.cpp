@@ -508,6 +508,9 @@ void PresetReader::selectModule() {
         // Only now it is a preset: whatever else a text holds must not lose the author.
         manager.setCoreText(k_MidiA, "");
         manager.setCoreText(k_MidiP, "");
+        if (mode == k_Setting_HostProject) // it brings its own locks, and a host may have set a default before it
+            for (AM_ParamInfo& info : manager.infos)
+                info.flags &= ~AM_ParamFlag_Locked;
     }
     hasModules = true;
     if (selectedModule > 0) {

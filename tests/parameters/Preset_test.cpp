@@ -331,6 +331,7 @@ BOOST_AUTO_TEST_CASE(locks_travel_with_projects) {
     other.read("#cm=VCF0\nCut=30\n#lock=None:Y\n#cm=OSC1\nTune=5\n", k_Setting_HostProject);
     BOOST_TEST(other.get("VCF0", "Cut") == 30);
     BOOST_TEST(other.get("OSC1", "Tune") == 5);
+    BOOST_TEST(!other.info("VCF0", "Cut").has(AM_ParamFlag_Locked)); // each project has its own
 }
 
 BOOST_AUTO_TEST_CASE(locks_hold_against_presets_and_give_way_to_undo) {
