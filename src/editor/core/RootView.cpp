@@ -19,7 +19,8 @@ AM_RootView::AM_RootView(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewCo
     ControlSetup setup;
     setup.listenerPorts = k_ListenerPorts;
     setupControl(setup);
-    setControlFlags(getControlFlags() | AM_Control_EditMode | AM_Control_Locked | AM_Control_MoveOnly | 0x400000);
+    setControlFlags(AM_Control_Locked | AM_Control_MoveOnly | 0x400000 |
+                    (viewMan->isEditorEnabled() ? AM_Control_EditMode : 0u)); // also while an author plays
     setContainer(true);
     setName("root");
 }
@@ -35,9 +36,6 @@ void AM_RootView::receiveMessage(AM_Object* sender, int message, int value, void
         redraw();
         getViewMan()->showInfo(0, 0, getName(), showGrid ? "Grid ON" : "Grid OFF",
                                AM_STD::formatText("pix: %d", gridSize));
-    } else if (message == AM_Message_WriteSkinProperties && !(getControlFlags() & AM_Control_EditMode)) {
-        AM_STD::debugLog("RootControl outputs properties anyway :-p");
-        writeProperties(*static_cast<std::string*>(data));
     }
     AM_ViewControl::receiveMessage(sender, message, value, data);
 }
@@ -58,8 +56,8 @@ bool AM_RootView::snapToGrid(AM_Point point, AM_Point& offset) const {
 }
 
 void AM_RootView::drawEditOverlay(AM_Context& context) {
-    if (!(getControlFlags() & AM_Control_EditMode) || !getViewMan()->isEditorEnabled())
-        return; // also while an author plays: panes move over the free space around the skin
+    if (!(getControlFlags() & AM_Control_EditMode))
+        return; // panes move over the free space around the skin
     const AM_Rect& bounds = getBounds();
     const AM_Rect inside{bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1};
     context.setColour(0xE0E0E0FF);

@@ -29,8 +29,8 @@ const SkinReader::Keyword SkinReader::keywords[] = {
     {"THEME", &SkinReader::readTheme},
 };
 
-SkinReader::SkinReader(AM_ViewMan& viewMan, bool editMode)
-    : viewMan(viewMan), editMode(editMode), current(viewMan.getRootControl()), container(viewMan.getRootControl()) {}
+SkinReader::SkinReader(AM_ViewMan& viewMan, bool editable)
+    : viewMan(viewMan), editable(editable), current(viewMan.getRootControl()), container(viewMan.getRootControl()) {}
 
 void SkinReader::read(std::string_view text) {
     const int length = static_cast<int>(text.size());
@@ -82,7 +82,7 @@ static bool hasRoom(const AM_GuiObject& parent) {
 }
 
 void SkinReader::mark(AM_GuiObject& object) const {
-    object.setStateFlags(editMode, !editMode, false);
+    object.setStateFlags(editable, !editable, false);
 }
 
 // --- Controls
@@ -152,10 +152,11 @@ void SkinReader::readControl() {
     if (!created)
         return;
     AM_ViewControl* const control = created.get();
-    if (!editMode)
+    if (!editable)
         control->setStateFlags(false, true, false);
     const unsigned flags = control->getControlFlags();
-    control->setControlFlags(editMode ? flags | AM_Control_EditMode : flags & ~AM_Control_EditMode);
+    control->setControlFlags(editable && viewMan.isEditMode() ? flags | AM_Control_EditMode
+                                                              : flags & ~AM_Control_EditMode);
     if (name)
         control->setName(name);
     const bool hasMask = line.getValue({"layerMask", AM_ScriptAttribute::Hexadecimal}, count) && count > 0;
@@ -208,7 +209,7 @@ void SkinReader::readColour() {
     else {
         auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
         colour = created.get();
-        if (!editMode)
+        if (!editable)
             mark(*colour);
         viewMan.addColour(std::move(created));
     }
@@ -229,7 +230,7 @@ void SkinReader::readColourElement() {
     else if (hasRoom(*parent)) {
         auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
         colour = created.get();
-        if (!editMode)
+        if (!editable)
             mark(*colour);
         parent->addChild(created.release());
     } else
@@ -253,7 +254,8 @@ void SkinReader::readGraphic() {
         graphic->setName(name);
         viewMan.addGraphic(std::move(created));
         graphic->setPath(getInteger("path"));
-    }
+    } else if (!editable)
+        return; // a page that uses a shape of the skin leaves it to the skin
     mark(*graphic);
 }
 
@@ -295,7 +297,7 @@ void SkinReader::readAlternative() {
 
 void SkinReader::readInclude() {
     if (const char* const fileName = getText("filename"))
-        viewMan.includeSetup(fileName);
+        viewMan.includeSetup(fileName, editable);
 }
 
 void SkinReader::readTheme() {
@@ -306,5 +308,5 @@ void SkinReader::readTheme() {
         AM_STD::debugLog("No scripts, can't load Theme");
         return;
     }
-    viewMan.includeTheme(name);
+    viewMan.includeTheme(name, editable);
 }

@@ -16,7 +16,8 @@ class AM_ViewMan;
 ///     PARAMETER control='Cutoff' port='Knob Value' module='VCF0' parameter='Cut'
 class SkinReader {
 public:
-    SkinReader(AM_ViewMan& viewMan, bool editMode);
+    /// What is `editable` belongs to the author's skin: edit mode can change it, and it is saved.
+    SkinReader(AM_ViewMan& viewMan, bool editable);
 
     void read(std::string_view text);
 
@@ -46,11 +47,9 @@ private:
     int getInteger(const char* attribute);
     AM_ViewControl* find(AM_ViewControl* start, const char* name) const;
     void mark(AM_GuiObject& object) const; // what plays isn't edited or saved
-    /// Scripts that a line of this one asks for. False when they are too deep.
-    bool canLoad() const;
 
     AM_ViewMan& viewMan;
-    const bool editMode;
+    const bool editable;
     AM_ScriptLine line;
     // Where names are looked up first: the control made last, and the one around it.
     ControlRef<AM_ViewControl> current, container;

@@ -78,7 +78,7 @@ bool AM_ViewControl::isRootView() const {
 // --- Messages
 
 void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, void* data) {
-    const bool isSaved = isInEditMode() && !isDisposed();
+    const bool isSaved = isNotDisposed() && !isDisposed();
     switch (message) {
     case AM_Message_AnswerIfSelected:
         if (isSelected())

@@ -27,6 +27,7 @@
 
 static constexpr int k_HostCapacity = 10000;
 static constexpr float k_MaxEditorSize = 4096; // units
+static constexpr float k_AuthorsMargin = 100;  // around a skin that is edited: there the menu opens that saves it
 static std::atomic<int> numViewMans = 0;
 
 static double secondsSince(std::chrono::steady_clock::time_point start) {
@@ -55,6 +56,7 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface, const EditorTypes& type
 AM_ViewMan::~AM_ViewMan() {
     drawingOff = true;
     endInput();
+    keepUnsavedSkin();
     abandonMidiLearn();
     unregisterViewsPreferenceListeners();
     if (rootControl)
@@ -153,6 +155,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     rootControl->setHost(objectHost.get());
     rootControl->setName("editRootControl");
     rootControl->setControlFlags(0);
+    rootControl->setStateFlags(false, true, false);
     rootControl->setColour(nullptr, 0);
     registerControl(rootControl.get());
 
@@ -177,10 +180,9 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
 
     logTime("before loadSetup");
     loadSetupFile(paths[AM_ViewPath_Skin], editorEnabled);
-    if (!editorEnabled) {
-        layOutSkin();
+    layOutSkin();
+    if (!editorEnabled)
         rootControl->setVisibleInLayers(true, ~0u, false);
-    }
     logTime("after loadSetup");
 
     viewInterface.setModulePresetFolder(viewInterface.getCurrentPresetFolder("Presets"), "Presets");
@@ -205,16 +207,25 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     bounds.height = std::floor(size.height * guiScale);
     context->setScale(guiScale, bounds.width, bounds.height);
     invalidate();
+    rememberSkin();
     logTime("ended");
 }
 
-/// The skin stands at (0, 0), and the controls around it are as large as it is.
+/// The skin stands at (0, 0), and the controls around it are as large as it is. One that is edited stays where it is,
+/// with a margin and room for the skin editor's panes.
 void AM_ViewMan::layOutSkin() {
     AM_ViewControl* const first = rootView ? rootView->getFirstChildControl() : nullptr;
     if (!first)
         return;
-    const AM_Rect skin = first->getBoundsWithChildren(true);
-    first->moveBy(-skin.x, -skin.y, true, false);
+    AM_Rect skin = first->getBounds();
+    for (const AM_ViewControl* next = first->getNextControl(); next; next = next->getNextControl())
+        skin.unite(next->getBounds());
+    if (editorEnabled) {
+        const AM_Rect& room = rootControl->getBounds();
+        skin.width = std::max(room.width, skin.x + skin.width + k_AuthorsMargin);
+        skin.height = std::max(room.height, skin.y + skin.height + k_AuthorsMargin);
+    } else
+        first->moveBy(-skin.x, -skin.y, true, false);
     // What a skin says can be anything; an editor that a screen can show is what the user gets.
     const auto limit = [](float size) { return size >= 1 ? std::min(size, k_MaxEditorSize) : 1; };
     const AM_Rect bounds{0, 0, limit(skin.width), limit(skin.height)};

@@ -224,16 +224,17 @@ public:
     void announcePresetName() override;
 
     // --- Skins
-    void parseSetup(std::string_view text, bool editMode);
+    /// What is `editable` belongs to the skin that an author works on. Pages of the editor itself don't.
+    void parseSetup(std::string_view text, bool editable);
     void saveSetup();
     void saveSetupAs(AM_ViewControl* control);
     void setViewProperty(std::string_view name, int id, std::string_view value);
     void clearSetup();
-    void loadSetup(std::string_view fileName); // "default" is the user's choice
-    void loadSetupFile(const std::string& path, bool editMode, std::string_view placeholder = {});
+    void loadSetup(std::string_view fileName, bool editable); // "default" is the user's choice
+    void loadSetupFile(const std::string& path, bool editable, std::string_view placeholder = {});
     /// "*placeholder*" in the text becomes the name.
-    void attachToPlaceholder(std::string_view text, bool editMode, std::string_view name);
-    void loadInjectScript(bool editMode, std::string_view placeholder);
+    void attachToPlaceholder(std::string_view text, bool editable, std::string_view name);
+    void loadInjectScript(bool editable, std::string_view placeholder);
     void createBuiltInColours();
     void showBuiltInMessagePane(std::string_view message, bool centre);
     void createGenericControls(AM_ViewControl* parent, int moduleIndex);
@@ -381,10 +382,15 @@ private:
     void showMessageBoxes();
     void readGuiScale();
     std::unique_ptr<AM_Graphic> createGraphicOfType(std::string_view typeName);
-    void includeSetup(std::string_view fileName);
-    void includeTheme(std::string_view name);
+    void includeSetup(std::string_view fileName, bool editable);
+    void includeTheme(std::string_view name, bool editable);
     std::string getSkinBaseName() const;
     std::string getDefaultSkinFile() const;
+    static bool readScript(const std::string& path, std::string& content);
+    std::string getSkinText();
+    void rememberSkin();    // what has been read has no changes yet
+    void keepUnsavedSkin(); // beside its file
+    bool readUnsavedSkin(const std::string& path, std::string& text);
     void collectChain(AM_ViewControl* control, int typeFlag, bool alsoInEditMode, ControlList& chain) const;
     const ControlList& getDisplayChain();
     void runTimerChain();
@@ -503,6 +509,7 @@ private:
     std::vector<AM_SkinScript> scripts;
     int currentThemeIndex = 0;
     std::string skinName;
+    std::string knownSkinText;             // an author's skin when it was read or saved
     std::vector<std::string> loadingFiles; // the script being read and those around it
     int objectInstance = 0;                // written back at the end of every skin
     int numEditorGraphics = -1;            // images, and what the skin editor draws itself with

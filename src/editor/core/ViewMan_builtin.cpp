@@ -32,13 +32,11 @@ static constexpr struct {
     {"CC unset", 0x00FF003F}, {"CC set", 0x00FF005F}, {"CC select", 0x00FF00FF},
 };
 
+// In colours of the palette: those of a skin stay as they are.
 static constexpr const char k_MessagePane[] =
-    "COLOUR name='defaultBackground' rgba='c0c0c0ff'\n"
-    "COLOUR name='defaultBorder' rgba='000000ff'\n"
-    "COLOUR name='defaultText' rgba='000000ff'\n"
     "CONTROL type='Pane' name='MsgPane' bounds='0.00 0.00 600.00 400.00' parent='root' layerMask='ffffffff'\n"
-    "PROPERTY control='MsgPane' name='colours' id='0' value='defaultBackground'\n"
-    "PROPERTY control='MsgPane' name='colours' id='1' value='defaultBorder'\n"
+    "PROPERTY control='MsgPane' name='colours' id='0' value='greyC0'\n"
+    "PROPERTY control='MsgPane' name='colours' id='1' value='black'\n"
     "PROPERTY control='MsgPane' name='colours' id='2' value='none'\n"
     "PROPERTY control='MsgPane' name='colours' id='3' value='none'\n"
     "PROPERTY control='MsgPane' name='layer' id='0' value='Layer 1'\n"
@@ -85,6 +83,8 @@ void AM_ViewMan::showBuiltInMessagePane(std::string_view message, bool centre) {
     };
     for (const auto& [name, text] : texts)
         if (AM_ViewControl* const label = findControl(name)) {
+            label->setProperty("colours", 0, "none");
+            label->setProperty("colours", 1, "black");
             label->setProperty("labeltext", 0, text.c_str());
             label->setProperty("displayTextSize", 0, "20");
         }

@@ -10,11 +10,11 @@ static constexpr int k_ToolLevel = 100; // order level of the editor's own panes
 // --- Options
 
 void AM_ViewMan::setEditMode(bool on) {
-    AM_ViewControl* const skin = rootView ? rootView->getFirstChildControl() : nullptr;
-    if (skin && ((skin->getControlFlags() & AM_Control_EditMode) != 0) != on) {
-        editMode = on;
+    if (!editorEnabled || editMode == on)
+        return;
+    editMode = on;
+    if (AM_ViewControl* const skin = rootView ? rootView->getFirstChildControl() : nullptr)
         skin->setEditMode(on);
-    }
     updateTimerChain();
     if (rootView)
         rootView->redraw();

@@ -251,7 +251,8 @@ void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
         const size_t count = scripts.size() < 2 ? 0 : std::min(scripts.size(), k_MaxSkins);
         const auto end = scripts.begin() + static_cast<ptrdiff_t>(count);
         const auto script = std::find_if(scripts.begin(), end, [&](const auto& each) { return each.name == value; });
-        if (script == end)
+        // Reading a skin anew throws away what an author hasn't saved, and every undo step.
+        if (script == end || &*script == findCurrentScript() || editorEnabled)
             return;
         if (const AM_ParamInfo* fileName = viewInterface.findParameter("PCore", "GFile"))
             viewInterface.view_setParameter(fileName->ParamID, AM_ParameterValue(script->name));

@@ -11,10 +11,13 @@
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
+#include "platform/Files.h"
 #include "storage/Preferences.h"
 #include "storage/PreferencesView.h"
 
 #include <utility>
+
+static constexpr char k_UnsavedEnding[] = ".unsaved";
 
 static constexpr const char k_ColoursTitle[] = "\n*\t\t\t\t\t   Colours                           *";
 static constexpr const char k_GraphicsTitle[] = "\n*\t\t\t\t\t Graphics                            *";
@@ -30,8 +33,8 @@ static void writeBanner(std::string& skin, const char* title) {
     skin += "\n********************************************************/";
 }
 
-void AM_ViewMan::parseSetup(std::string_view text, bool editMode) {
-    SkinReader(*this, editMode).read(text);
+void AM_ViewMan::parseSetup(std::string_view text, bool editable) {
+    SkinReader(*this, editable).read(text);
 }
 
 std::unique_ptr<AM_Graphic> AM_ViewMan::createGraphicOfType(std::string_view typeName) {
@@ -49,10 +52,14 @@ static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, st
     }
 }
 
-void AM_ViewMan::saveSetup() {
-    if (!rootView)
-        return;
+/// The whole skin as its file holds it; empty when it has no controls.
+std::string AM_ViewMan::getSkinText() {
     sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
+    std::string controls;
+    if (AM_ViewControl* const first = rootView->getFirstChildControl())
+        first->writeControls(controls);
+    if (controls.empty())
+        return {};
     std::string skin;
     if (const AM_PreferencesView* view = getInstanceRecord().preferences)
         view->writeDefaults(skin);
@@ -64,20 +71,66 @@ void AM_ViewMan::saveSetup() {
         writeBanner(skin, k_GraphicsTitle);
         tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, skin);
     }
-    if (AM_ViewControl* const first = rootView->getFirstChildControl()) {
-        writeBanner(skin, k_ControlsTitle);
-        first->writeControls(skin);
-        writeBanner(skin, k_PropertiesTitle);
-        tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, skin);
-    }
+    writeBanner(skin, k_ControlsTitle);
+    skin += controls;
+    writeBanner(skin, k_PropertiesTitle);
+    tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, skin);
     skin += AM_STD::formatText("\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", objectInstance);
+    return skin;
+}
+
+void AM_ViewMan::saveSetup() {
+    if (!editorEnabled || !rootView)
+        return;
+    std::string skin = getSkinText();
+    if (skin.empty()) {
+        showMessageBox("Not saved", "The skin has no controls, so its file stays as it is:\n" + skinName);
+        return;
+    }
+    // Only the first save replaces what somebody else has written.
+    const std::string original = skinName + ".original";
+    std::string content;
+    if (platform::getFileKind(original) == platform::FileKind::Missing && readScript(skinName, content) &&
+        !viewInterface.replaceFile(original, content))
+        return;
     if (!viewInterface.replaceFile(skinName, skin)) {
         AM_STD::debugLog("Contact us - I'll have our support team assigned to you");
         return;
     }
+    platform::removeFile(skinName + k_UnsavedEnding);
+    knownSkinText = std::move(skin);
     undoHistory.reset();
     updateTimerChain();
     updateUndoButtons();
+}
+
+void AM_ViewMan::rememberSkin() {
+    if (editorEnabled && rootView)
+        knownSkinText = getSkinText();
+}
+
+/// What an author has left without saving, if it is this skin.
+bool AM_ViewMan::readUnsavedSkin(const std::string& path, std::string& text) {
+    const std::string unsaved = path + k_UnsavedEnding;
+    if (!readScript(unsaved, text) || text.empty())
+        return false;
+    showMessageBox("Unsaved changes",
+                   AM_STD::formatText("This skin opens as you left it. \"save changes\" keeps it. To go back to the "
+                                      "saved one, delete this file while the editor is closed:\n%s",
+                                      unsaved));
+    return true;
+}
+
+/// Hosts close the editor whenever another track is selected, so what an author hasn't saved waits beside the file.
+void AM_ViewMan::keepUnsavedSkin() {
+    if (!editorEnabled || !rootView)
+        return;
+    const std::string skin = getSkinText();
+    if (skin.empty() || skin == knownSkinText)
+        return;
+    const std::string path = skinName + k_UnsavedEnding;
+    if (const int error = platform::replaceFile(path, skin))
+        AM_STD::debugLog("couldn't write: '%s' %d", path, error);
 }
 
 void AM_ViewMan::saveSetupAs(AM_ViewControl* control) {

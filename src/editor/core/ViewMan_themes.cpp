@@ -8,8 +8,11 @@
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
 #include "foundation/Text.h"
+#include "foundation/Unicode.h"
 #include "platform/Files.h"
 #include "storage/FileObject.h"
+#include "storage/Preferences.h"
+#include "storage/ScriptLine.h"
 
 #include <algorithm>
 
@@ -17,7 +20,7 @@ static constexpr size_t k_MaxSkinDepth = 16;         // scripts inside scripts
 static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes
 static constexpr const char k_Placeholder[] = "*placeholder*";
 
-static bool readFile(const std::string& path, std::string& content) {
+bool AM_ViewMan::readScript(const std::string& path, std::string& content) {
     // Of a missing one the editor itself tells: a box would cover that.
     return platform::getFileKind(path) == platform::FileKind::File &&
            AM_File(fromDiskPath(path)).readContent(content, k_MaxScriptSize) == 0;
@@ -25,10 +28,15 @@ static bool readFile(const std::string& path, std::string& content) {
 
 // --- The list of scripts
 
+/// A skin's name as preferences and songs bring it back: no quotes, and not too long.
+static std::string toStoredName(std::string_view name) {
+    return cutText(AM_ScriptLine::toQuotedText(std::string(name)), AM_PreferenceRecord::maxTextLength);
+}
+
 void AM_ViewMan::addScript(std::string_view path, std::string_view name, int themeIndex, bool hasEditorSetup) {
     const auto hasPath = [&](const AM_SkinScript& script) { return script.path == path; };
     if (std::none_of(scripts.begin(), scripts.end(), hasPath))
-        scripts.push_back({std::string(path), std::string(name.substr(0, 31)), themeIndex, hasEditorSetup});
+        scripts.push_back({std::string(path), toStoredName(name), themeIndex, hasEditorSetup});
 }
 
 const AM_SkinScript* AM_ViewMan::getScript(int position) const {
@@ -40,19 +48,17 @@ std::string AM_ViewMan::getFileNameFromPath(std::string_view path) {
 }
 
 const AM_SkinScript* AM_ViewMan::findCurrentScript() const {
-    const AM_SkinScript* found = nullptr;
     for (const AM_SkinScript& script : scripts)
-        if (script.themeIndex != 0) {
-            if (script.path == skinName)
-                found = &script;
-        } else if (getFileNameFromPath(script.path) == getFileNameFromPath(skinName))
+        if (script.themeIndex == currentThemeIndex &&
+            (currentThemeIndex != 0 || getFileNameFromPath(script.path) == getFileNameFromPath(skinName)))
             return &script;
-    return found;
+    return nullptr;
 }
 
 const AM_SkinScript* AM_ViewMan::findScriptByName(std::string_view name) const {
-    const auto found =
-        std::find_if(scripts.begin(), scripts.end(), [&](const AM_SkinScript& script) { return script.name == name; });
+    const std::string stored = toStoredName(name);
+    const auto found = std::find_if(scripts.begin(), scripts.end(),
+                                    [&](const AM_SkinScript& script) { return script.name == stored; });
     return found != scripts.end() ? &*found : nullptr;
 }
 
@@ -118,7 +124,7 @@ int AM_ViewMan::getDefaultSkinName(std::string& path) {
 
 bool AM_ViewMan::readDefaultSetupName(std::string& name) {
     std::string content;
-    if (!readFile(getDefaultSkinFile(), content)) {
+    if (!readScript(getDefaultSkinFile(), content)) {
         AM_STD::debugLog("Can't open defaultSkinFile for reading: %s", getDefaultSkinFile());
         return false;
     }
@@ -172,7 +178,7 @@ void AM_ViewMan::saveDefaultTheme() {
 
 // --- Loading
 
-void AM_ViewMan::loadSetup(std::string_view fileName) {
+void AM_ViewMan::loadSetup(std::string_view fileName, bool editable) {
     AM_STD::debugLog("filename %s", std::string(fileName));
     std::string path(fileName);
     if (fileName == "default") {
@@ -184,18 +190,18 @@ void AM_ViewMan::loadSetup(std::string_view fileName) {
     } else
         path = paths[AM_ViewPath_Scripts] + path;
     AM_STD::debugLog("loadSetup %s", path);
-    loadSetupFile(path, editMode);
+    loadSetupFile(path, editable);
 }
 
 /// A line that asks for another script. What it loads is the current skin only where it was the user's choice.
-void AM_ViewMan::includeSetup(std::string_view fileName) {
+void AM_ViewMan::includeSetup(std::string_view fileName, bool editable) {
     const std::string including = skinName;
-    loadSetup(fileName);
+    loadSetup(fileName, editable);
     if (fileName != "default" && including != getDefaultSkinFile())
         skinName = including;
 }
 
-void AM_ViewMan::includeTheme(std::string_view name) {
+void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
     const AM_SkinScript* const script = findScriptByName(name);
     if (!script) {
         AM_STD::debugLog("Script doesn't exist, can't load Theme");
@@ -203,12 +209,12 @@ void AM_ViewMan::includeTheme(std::string_view name) {
     }
     currentThemeIndex = script->themeIndex;
     if (script->themeIndex == 0)
-        loadSetup(std::string(script->path));
+        loadSetup(std::string(script->path), editable);
     else
-        loadSetupFile(std::string(script->path), false);
+        loadSetupFile(std::string(script->path), editable);
 }
 
-void AM_ViewMan::loadSetupFile(const std::string& path, bool editMode, std::string_view placeholder) {
+void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::string_view placeholder) {
     AM_STD::debugLog("LOADING %s", path);
     // A script that asks for itself would never end.
     if (loadingFiles.size() >= k_MaxSkinDepth ||
@@ -216,10 +222,16 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editMode, std::stri
         AM_STD::debugLog("%s is asked for by scripts inside itself, or too deep in others", path);
         return;
     }
+    std::string text;
+    const bool isOfAuthor = editorEnabled && editable && placeholder.empty();
+    const bool isRead = (isOfAuthor && readUnsavedSkin(path, text)) || readScript(path, text);
     if (placeholder.empty())
         skinName = path;
-    std::string text;
-    if (!readFile(path, text)) {
+    else if (text.empty()) { // the skin around it is all right
+        showMessageBox(isRead ? "The file is empty" : "No such file", path);
+        return;
+    }
+    if (!isRead) {
         showBuiltInMessagePane("Installation Issue: No GUI resources", true);
         return;
     }
@@ -229,7 +241,7 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editMode, std::stri
     }
     loadingFiles.push_back(path);
     try {
-        attachToPlaceholder(text, editMode, placeholder);
+        attachToPlaceholder(text, editable, placeholder);
     } catch (...) {
         loadingFiles.pop_back();
         throw;
@@ -239,9 +251,9 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editMode, std::stri
         rootView->setVisibleInLayers(true, ~0u, false);
 }
 
-void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editMode, std::string_view name) {
+void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editable, std::string_view name) {
     if (name.empty()) {
-        parseSetup(text, editMode);
+        parseSetup(text, editable);
         return;
     }
     std::string replaced;
@@ -254,11 +266,11 @@ void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editMode, std::
         AM_STD::debugLog("'*placeholder*' not found but parent set in loadSetup!");
         return;
     }
-    parseSetup(replaced.append(text, position), editMode);
+    parseSetup(replaced.append(text, position), editable);
 }
 
-void AM_ViewMan::loadInjectScript(bool editMode, std::string_view placeholder) {
-    loadSetupFile(paths[AM_ViewPath_Inject], editMode, placeholder);
+void AM_ViewMan::loadInjectScript(bool editable, std::string_view placeholder) {
+    loadSetupFile(paths[AM_ViewPath_Inject], editable, placeholder);
 }
 
 void AM_ViewMan::scheduleThemeLoad(int position) {
@@ -282,12 +294,12 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     std::vector<std::pair<std::string, int>> layers;
     collectLayers(rootControl.get(), layers);
     endInput();
+    keepUnsavedSkin();
     rootControl->unregisterPreferences(true);
     clearSetup();
     currentThemeIndex = script.themeIndex;
-    loadSetupFile(script.themeIndex != 0 ? script.path : paths[AM_ViewPath_Scripts] + script.path, editMode);
-    if (!editMode)
-        layOutSkin();
+    loadSetupFile(script.themeIndex != 0 ? script.path : paths[AM_ViewPath_Scripts] + script.path, editorEnabled);
+    layOutSkin();
     rootControl->setVisibleInLayers(true, ~0u, false);
     rootControl->registerPreferences(true);
     rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
@@ -304,4 +316,5 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     setGuiScale(guiScale);
     scheduleModulatorActivityUpdate(true);
     requestInterfaceUpdate();
+    rememberSkin();
 }

@@ -1,0 +1,168 @@
+#include "editor/core/MessageBox.h"
+#include "editor/core/RootView.h"
+
+#include "SkinAuthor.h"
+
+#include <boost/test/unit_test.hpp>
+
+namespace {
+
+constexpr char k_Skin[] = "CONTROL type='Pane' name='Skin' bounds='0 0 500 400' parent='root' layerMask='1'\n"
+                          "CONTROL type='Knob' name='First' bounds='40 40 40 40' parent='Skin' layerMask='1'\n";
+constexpr AM_Point k_Beside{560, 450};
+
+/// Two skins of the product to choose from, and a theme of the author's own.
+struct Author : SkinAuthor {
+    Author() : SkinAuthor(k_Skin) {
+        close();
+        write(scripts / "Quillane.txt", "ALTERNATIVE filename='One.txt' name='One'\n"
+                                        "ALTERNATIVE filename='Two.txt' name='Two'\nINCLUDE filename='default'\n");
+        write(scripts / "Quillanedefault.txt", "INCLUDE filename='One.txt'\n");
+        write(scripts / "One.txt", k_Skin);
+        write(scripts / "Two.txt", k_Skin);
+        write(theme, k_Skin);
+        open();
+    }
+    std::string takeMessage() {
+        tick(2);
+        AM_View_IModalMessageBox* const box = viewMan().getCurrentMessageBox();
+        const std::string text = box ? box->getTitle() + ": " + box->getMessage() : "";
+        if (box)
+            box->dismiss();
+        tick(2);
+        return text;
+    }
+    void chooseSkin(const char* name) {
+        const auto& skins = viewMan().getScripts();
+        viewMan().scheduleThemeLoad(static_cast<int>(
+            std::find_if(skins.begin(), skins.end(), [&](auto& each) { return each.name == name; }) - skins.begin()));
+        tick(2);
+    }
+
+    const std::filesystem::path scripts = data / "Data/Scripts";
+    const std::filesystem::path theme = data / "Support/Themes/Anna's/Scripts/Quillane.txt";
+};
+
+bool contains(const std::string& text, std::string_view part) {
+    return text.find(part) != text.npos;
+}
+
+} // namespace
+
+BOOST_FIXTURE_TEST_SUITE(Saving, Author)
+
+BOOST_AUTO_TEST_CASE(what_was_read_while_playing_is_saved) {
+    choose(k_Beside, "check out");
+    chooseSkin("Two");
+    choose(k_Beside, "back to edit"); // there is still room for the menu
+    choose(k_Beside, "save changes");
+    BOOST_TEST(contains(read(scripts / "Two.txt"), "name='First'"));
+    BOOST_TEST(read(scripts / "Two.txt.original") == k_Skin);
+
+    // A skin without anything is a mistake.
+    click("Skin");
+    key(platform::KeyBack);
+    choose(k_Beside, "save changes");
+    BOOST_TEST(contains(takeMessage(), "Not saved"));
+    BOOST_TEST(contains(read(scripts / "Two.txt"), "name='First'"));
+    viewMan().undo();
+    BOOST_TEST(viewMan().findControl("First"));
+}
+
+BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
+    const auto getPlace = [&] { return find("First").getBounds().x; };
+    const auto move = [&] {
+        click("First");
+        key(platform::KeyRight);
+    };
+    close(); // nothing has changed
+    BOOST_TEST(!std::filesystem::exists(scripts / "One.txt.unsaved"));
+    open();
+    move();
+    chooseSkin("Two");
+    BOOST_TEST(getPlace() == 40);
+    move();
+    close();
+    BOOST_TEST(read(scripts / "One.txt") == k_Skin);
+
+    open();
+    BOOST_TEST(contains(takeMessage(), "One.txt.unsaved"));
+    BOOST_TEST(getPlace() == 41);
+    close();
+    engine.setAudioPreference(k_Pref_Editor, 0);
+    engine.getPluginDescription()->editorAvailable = false;
+    open();
+    BOOST_TEST(getPlace() == 40); // it isn't for players yet
+    openForAuthors();
+    takeMessage();
+    choose(k_Beside, "save changes");
+    BOOST_TEST(!std::filesystem::exists(scripts / "One.txt.unsaved"));
+    close();
+    open();
+    BOOST_TEST(takeMessage() == "");
+    BOOST_TEST(getPlace() == 41);
+}
+
+BOOST_AUTO_TEST_CASE(a_default_skin_loads_nothing_that_is_there) {
+    chooseSkin("Anna’s");
+    click("First");
+    drag("First", 1, 0);
+    viewMan().saveDefaultTheme();
+    tick(2);
+    BOOST_TEST(find("First").getBounds().x == 41);
+    BOOST_TEST(viewMan().getUndoHistory());
+    // Another editor's choice
+    viewMan().getPreferencesStorage().setPreference("AllViews", "DefaultSkin", "Two", 0, 1, true);
+    tick(2);
+    BOOST_TEST(find("First").getBounds().x == 41);
+    viewMan().saveDefaultTheme();
+    choose(k_Beside, "save changes");
+    close();
+    open();
+    BOOST_TEST(viewMan().getSkinName() == theme.string());
+}
+
+BOOST_AUTO_TEST_CASE(a_file_that_is_missing_leaves_the_skin_alone) {
+    addSkin("COLOUR name='defaultBackground' rgba='123456ff'\n");
+    choose(AM_Point{300, 300}, "inject file");
+    BOOST_TEST(contains(takeMessage(), "Inject.txt"));
+    BOOST_TEST(!viewMan().findControl("MsgPane"));
+}
+
+BOOST_AUTO_TEST_CASE(who_only_plays_gets_no_skin_editor) {
+    close();
+    engine.setAudioPreference(k_Pref_Editor, 0);
+    engine.getPluginDescription()->editorAvailable = false;
+    write(scripts / "One.txt", std::string(k_Skin) + "CONTROL type='Pane' name='Far' bounds='600 0 50 50' "
+                                                     "parent='root' layerMask='1'\n");
+    open();
+    const AM_Point gap{550, 100};
+    click(gap, platform::ModifierSecondary);
+    BOOST_TEST(!viewMan().getOverlays().isMenuOpen());
+    viewMan().setEditMode(true);
+    BOOST_TEST(!viewMan().isEditMode());
+    const std::string before = read(scripts / "One.txt");
+    viewMan().saveSetup();
+    BOOST_TEST(read(scripts / "One.txt") == before);
+}
+
+BOOST_AUTO_TEST_SUITE_END()
+
+BOOST_AUTO_TEST_CASE(playing_changes_no_skin) {
+    SkinAuthor author;
+    author.choose({1100, 500}, "check out");
+    const float before = author.get("OSC1:Sym1");
+    author.drag("Warp", 0, -20);
+    BOOST_TEST(author.get("OSC1:Sym1") != before);
+    for (const char* const page : {"Browse", "Midi", "Setup", "Setup"}) {
+        author.click(page);
+        for (float y = 50; y < 340; y += 18) // on whatever is there
+            for (float x = 20; x < 1030; x += 18) {
+                author.drag(AM_Point{x, y}, 3, 4);
+                author.viewMan().getOverlays().closeAll();
+            }
+    }
+    author.tick(40);
+    author.close();
+    BOOST_TEST(!std::filesystem::exists(author.data / "Data/Scripts/QuillaneDark.txt.unsaved"));
+}
