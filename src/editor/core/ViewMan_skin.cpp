@@ -55,12 +55,16 @@ static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, st
 /// The whole skin as its file holds it; empty when it has no controls.
 std::string AM_ViewMan::getSkinText() {
     sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
+    std::unique_ptr<AM_UndoObject> history = std::move(undoHistory);
+    updateUndoButtons(); // the skin is the same whether they are lit or not
     std::string controls;
     if (AM_ViewControl* const first = rootView->getFirstChildControl())
         first->writeControls(controls);
-    if (controls.empty())
-        return {};
     std::string skin;
+    if (controls.empty()) {
+        undoHistory = std::move(history);
+        return skin;
+    }
     if (const AM_PreferencesView* view = getInstanceRecord().preferences)
         view->writeDefaults(skin);
     if (colours) {
@@ -76,6 +80,8 @@ std::string AM_ViewMan::getSkinText() {
     writeBanner(skin, k_PropertiesTitle);
     tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, skin);
     skin += AM_STD::formatText("\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", objectInstance);
+    undoHistory = std::move(history);
+    updateUndoButtons();
     return skin;
 }
 
