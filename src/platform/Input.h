@@ -51,5 +51,6 @@ struct MousePress {
 int getModifierKeys();                  // Shift, Control, Alt
 int getMouseModifierState();            // the same and ModifierSecondary while the secondary button is held
 void getCursorPosition(int& x, int& y); // on the screen
+void getScreenSize(int& width, int& height);
 
 } // namespace platform

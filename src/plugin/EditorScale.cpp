@@ -2,6 +2,7 @@
 
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
+#include "platform/Input.h"
 #include "storage/Preferences.h"
 
 #include <algorithm>
@@ -33,12 +34,17 @@ float getEditorScale(AM_AudioMan& engine) {
     const AM_ParamInfo* const info = engine.findParameterInfo("PCore", "GScale");
     if (!info)
         return 1;
-    const int step = static_cast<int>(engine.getParameterValue(info->ParamID, false));
-    if (step != 0)
-        return static_cast<float>(std::clamp(10 + step, smallest, largest)) / 10;
-    UsualScale usual;
-    AM_Preferences::loadPreferences(*engine.getPluginDescription(), usual);
-    return static_cast<float>(usual.tenths) / 10;
+    UsualScale chosen;
+    if (const int step = static_cast<int>(engine.getParameterValue(info->ParamID, false)); step != 0)
+        chosen.tenths = std::clamp(10 + step, smallest, largest);
+    else
+        AM_Preferences::loadPreferences(*engine.getPluginDescription(), chosen);
+    int width = 0, height = 0;
+    platform::getScreenSize(width, height);
+    while (width > 0 && chosen.tenths > smallest &&
+           (k_EditorWidth * chosen.tenths / 10 > width || k_EditorHeight * chosen.tenths / 10 > height))
+        --chosen.tenths;
+    return static_cast<float>(chosen.tenths) / 10;
 }
 
 int scaleToEditor(AM_AudioMan* engine, int length) {

@@ -7,6 +7,7 @@
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
+#include "platform/Input.h"
 #include "storage/FileObject.h"
 
 using AM_STD::debugLog;
@@ -31,6 +32,9 @@ OpenEditor::OpenEditor(std::unique_ptr<AM_View_Interface> newInterface, void* pa
     viewMan->setPath(AM_ViewPath_Images, path + "Images/");
     viewMan->setPath(AM_ViewPath_Fonts, path + "Fonts/");
     viewMan->setProcessDescription(description);
+    int screenWidth = 0, screenHeight = 0;
+    platform::getScreenSize(screenWidth, screenHeight);
+    viewMan->setScreenSize(screenWidth, screenHeight);
 
     debugLog("Before ViewMan->initialize()");
     AM_Rect bounds{0, 0, 1142, 560}; // until the skin gives its own

@@ -121,3 +121,16 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
                        &editor.find(behind)); // the list of presets is in reach all the time
     }
 }
+
+BOOST_AUTO_TEST_CASE(the_editor_stays_on_the_screen) {
+    EditorFixture editor;
+    editor.viewMan().setScreenSize(1366, 768);
+    editor.set("PCore:GScale", 10); // the song's own
+    editor.viewMan().setGuiScale(2);
+    BOOST_TEST(editor.viewMan().getGuiScale() == 1.3f);
+    BOOST_TEST(editor.desktop.width <= 1366);
+    BOOST_TEST(editor.get("PCore:GScale") == 10);
+    editor.viewMan().setScreenSize(640, 480);
+    editor.viewMan().setGuiScale(1);
+    BOOST_TEST(editor.viewMan().getGuiScale() == 0.7f);
+}

@@ -34,10 +34,13 @@ void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief) {
     }
 
     const AM_Rect editor = viewMan.getBounds();
-    for (int i = 0; const GuiScale& scale : k_GuiScales)
-        menu.addCheck(AM_STD::formatText("%s - %d x %d", scale.name, static_cast<int>(editor.width * scale.factor),
-                                         static_cast<int>(editor.height * scale.factor)),
-                      ++i, viewMan.getGuiScale() == scale.factor, 0, Command_Size);
+    for (int i = 0; const GuiScale& scale : k_GuiScales) {
+        ++i;
+        if (viewMan.fitToScreen(scale.factor) == scale.factor)
+            menu.addCheck(AM_STD::formatText("%s - %d x %d", scale.name, static_cast<int>(editor.width * scale.factor),
+                                             static_cast<int>(editor.height * scale.factor)),
+                          i, viewMan.getGuiScale() == scale.factor, 0, Command_Size);
+    }
     if (!hasSettings)
         return;
     menu.addSeparator();

@@ -202,6 +202,8 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     viewInterface.pumpMessages();
 
     pendingThemeIndex = -1; // what the preferences say has been loaded
+    guiScale = fitToScreen(guiScale);
+    inverseGuiScale = 1 / guiScale;
     const AM_Rect size = getBounds();
     bounds.width = std::floor(size.width * guiScale);
     bounds.height = std::floor(size.height * guiScale);

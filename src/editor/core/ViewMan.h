@@ -201,7 +201,10 @@ public:
     void presentArea(const WindowArea& area); // pixels that the window has lost
     void setInvalidateLimit(const AM_Rect* rect);
     void setExcludedRect(const AM_Rect* rect);
-    void setGuiScale(float scale);
+    void setGuiScale(float scale); // as far as the screen has room
+    void setScreenSize(int width, int height);
+    /// The scale, or the largest one below it that users can choose and that fits.
+    float fitToScreen(float scale) const;
     float getGuiScale() const { return guiScale; }
     float getInverseGuiScale() const { return inverseGuiScale; }
     void setGraphicsGamma(int index);
@@ -500,8 +503,9 @@ private:
     bool firstDrawPending = true;
     AM_Rect invalidateLimit{}, excludedRect{}; // in force while their width is above 0
     float guiScale = 1, inverseGuiScale = 1;
-    float originX = 0, originY = 0; // of the root control in the window
-    ControlList controlOrder;       // by order level
+    int screenWidth = 0, screenHeight = 0; // pixels; 0 while unknown
+    float originX = 0, originY = 0;        // of the root control in the window
+    ControlList controlOrder;              // by order level
     int orderedSuspendCount = 0;
     std::array<AM_InfoRecord, 2> infoRecords;
 

@@ -228,14 +228,30 @@ void AM_ViewMan::readGuiScale() {
             choose(i, "GUIScale on init by default ui scalse from prefs %d -> %f");
 }
 
+void AM_ViewMan::setScreenSize(int width, int height) {
+    screenWidth = width;
+    screenHeight = height;
+}
+
+float AM_ViewMan::fitToScreen(float scale) const {
+    const AM_Rect bounds = getBounds();
+    const auto fits = [&] {
+        return screenWidth == 0 || (static_cast<int>(scale * bounds.width) <= screenWidth &&
+                                    static_cast<int>(scale * bounds.height) <= screenHeight);
+    };
+    for (auto smaller = std::rbegin(k_GuiScales); smaller != std::rend(k_GuiScales) && !fits(); ++smaller)
+        scale = std::min(scale, smaller->factor);
+    return scale;
+}
+
 void AM_ViewMan::setGuiScale(float scale) {
     if (!(scale > 0) || !rootControl)
         return;
-    guiScale = scale;
-    inverseGuiScale = 1 / scale;
+    guiScale = fitToScreen(scale);
+    inverseGuiScale = 1 / guiScale;
     const AM_Rect bounds = getBounds();
-    const float width = std::floor(scale * bounds.width), height = std::floor(scale * bounds.height);
-    context->setScale(scale, width, height);
+    const float width = std::floor(guiScale * bounds.width), height = std::floor(guiScale * bounds.height);
+    context->setScale(guiScale, width, height);
     if (desktop)
         desktop->setSize(static_cast<int>(width), static_cast<int>(height));
     viewInterface.resizeEditor(static_cast<int>(width), static_cast<int>(height));

@@ -343,7 +343,7 @@ void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
             if (!module || getInterface().getModule(parameter->moduleIndex) != module)
                 continue;
             if (subMenu < 0)
-                subMenu = menu.addSubMenu(name);
+                subMenu = menu.addSubMenu(module->longName);
             const int id = parameter->ParamID;
             menu.addCheck(
                 parameter->name, id == current, [this, id, mode] { assign(id, mode); }, subMenu);

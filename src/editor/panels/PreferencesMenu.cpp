@@ -164,11 +164,16 @@ void AM_View_PreferencesMenu::mouseWheel(int steps, int) {
 bool AM_View_PreferencesMenu::showValueMenu(AM_Point point) {
     const AM_PreferenceRecord& preference = *editedPreference;
     ControlMenu menu(*this, point);
+    const auto fitsScreen = [&](const std::string& choice) {
+        const float size = preference.key == "DefaultUISize" ? std::strtof(choice.c_str(), nullptr) / 100 : 0;
+        return getViewMan()->fitToScreen(size) == size;
+    };
     for (const std::string& choice : preference.uiInfo.choices)
-        menu.addCheck(getValueName(preference.key, choice), choice == preference.value, [this, choice] {
-            if (editedPreference) // the groups can have been built anew
-                choose(choice);
-        });
+        if (fitsScreen(choice))
+            menu.addCheck(getValueName(preference.key, choice), choice == preference.value, [this, choice] {
+                if (editedPreference) // the groups can have been built anew
+                    choose(choice);
+            });
     return menu.show();
 }
 

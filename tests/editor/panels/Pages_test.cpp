@@ -106,7 +106,7 @@ BOOST_FIXTURE_TEST_CASE(midi_assignments_reach_the_engine_at_once, MidiPage) {
     choose(cell(0, Mode), "o");    // "octaves"
     BOOST_TEST(engineAssigns() == "1:4=#LFO1 octaves\n");
     click(add);
-    choose(cell(1, Parameter), "f"); // "fineSelected"
+    choose(cell(1, Parameter), "ff"); // "fineSelected"
     BOOST_TEST(engineAssigns() == "1:4=#LFO1 octaves\n3:4=CcOp fineSelected\n");
     choose(cell(1, Mode), "n"); // only "fineSelected" is there
     BOOST_TEST(shown() == engineAssigns());
@@ -148,7 +148,7 @@ BOOST_FIXTURE_TEST_CASE(the_table_is_the_one_that_plays, MidiPage) {
     std::filesystem::remove(file);
     std::filesystem::create_directory(file);
     click(add);
-    choose(cell(1, Parameter), "f"); // "fineSelected"
+    choose(cell(1, Parameter), "ff"); // "fineSelected"
     BOOST_TEST(shown() == engineAssigns());
     BOOST_TEST(shown() == "1:20=Cut normal\n1:1=CcOp fineSelected\n");
     tick();

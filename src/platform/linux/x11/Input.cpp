@@ -28,4 +28,10 @@ void getCursorPosition(int& x, int& y) {
     y = pointer.y;
 }
 
+void getScreenSize(int& width, int& height) {
+    const x11::Connection connection;
+    width = connection.works() ? connection.screen()->width_in_pixels : 0;
+    height = connection.works() ? connection.screen()->height_in_pixels : 0;
+}
+
 } // namespace platform
