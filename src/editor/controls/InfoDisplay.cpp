@@ -64,8 +64,9 @@ void AM_View_InfoDisplay::receiveMessage(AM_Object* sender, int message, int num
     switch (message) {
     case AM_Message_InfoChanged:
         if ((holdOff == 0 || number == 1) && (infoMask & 1 << number)) {
+            const AM_InfoRecord& record = getViewMan()->getInfo(number);
             infoIndex = number;
-            showTicks = shownTicks;
+            showTicks = record.title.empty() && record.info.empty() ? 0 : shownTicks;
             redraw();
         }
         return;

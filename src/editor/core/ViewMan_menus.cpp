@@ -338,7 +338,7 @@ void AM_ViewMan::watchMidiLearn() {
     if (!parameter || midiLearnTicks % k_LearnInfoInterval != k_LearnInfoInterval - 1)
         return;
     const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
-    showInfo(0, 1, module ? module->longName : "", parameter->name, "move a controller");
+    showInfo(0, 1, module ? module->longName : "", std::string(parameter->name) + ": move a controller", "Esc ends it");
 }
 
 void AM_ViewMan::unlearnMidi(int parameter) {

@@ -47,8 +47,7 @@ BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_only_while_the_user_does, Editor)
     const AM_ParamInfo& cutoff = parameter("VCF0:Cut");
     const auto isWaiting = [&] { return engine.isLearningMidi(); };
     choose('M');
-    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name);
-    BOOST_TEST(viewMan().getInfo(0).info == "move a controller");
+    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": move a controller"));
     BOOST_TEST(isWaiting());
     key(platform::KeyEscape);
     BOOST_TEST(!isWaiting());
