@@ -56,7 +56,8 @@ std::vector<float> render(Way way, const char* setUp, int worthWaking = 0) {
 BOOST_AUTO_TEST_SUITE(threads)
 
 BOOST_AUTO_TEST_CASE(groups_and_several_threads_render_what_one_does) {
-    for (const char* setUp : {"", "Voicing=3", "Voices=0 Porta=30", "Mode=1 Voicing=5", "ContEn=1"}) {
+    for (const char* setUp :
+         {"", "Voicing=3", "Voices=0 Porta=30", "Mode=1 Voicing=5", "Mode=2 Prior=2", "Mode=3 Avoc1=4", "ContEn=1"}) {
         const std::vector<float> alone = render(OneByOne, setUp);
         BOOST_TEST((render(InGroups, setUp) == alone), setUp);
         for (int worthWaking : {0, 1000, 50000}) {
