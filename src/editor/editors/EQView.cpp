@@ -76,13 +76,14 @@ void FixedEqView::setParameterValue(int port, const AM_ParameterValue& value) {
 // --- Drawing
 
 void FixedEqView::drawCurve(AM_Context& context, bool isModulated) {
-    const bool isFilter = eqMode >= k_AllFilters;
+    const std::span<const EQFilterType> types = getFilterTypes(eqMode, maxBands);
+    const bool isFilter = areFilters(types);
     const float output = isModulated ? 2 * getOutputGain(true) : 0;
     curve.begin({getLeft(), isFilter ? bounds.y + bounds.height - 10 : getZeroLine() - output});
     int band = 0;
-    for (const EQFilterType type : getFilterTypes(eqMode, maxBands)) {
+    for (const EQFilterType type : types) {
         EqBand shape = getBand(band++, isModulated);
-        shape.gain += eqMode >= k_AllFilters && eqMode <= k_PannedBandPasses ? output : 0;
+        shape.gain += isFilter ? output : 0;
         curve.addFilterCurve(type, shape);
     }
     const std::span<const AM_Vec2> points = std::as_const(curve).getPoints();

@@ -187,6 +187,12 @@ std::span<const EQFilterType> findFilterTypes(std::string_view modeName) {
     return {};
 }
 
+bool areFilters(std::span<const EQFilterType> types) {
+    return std::any_of(types.begin(), types.end(), [](EQFilterType type) {
+        return type == EQFilterType::LowPass || type == EQFilterType::BandPass || type == EQFilterType::HighPass;
+    });
+}
+
 std::span<const EQFilterType> getFallbackFilterTypes() {
     return k_SixBands;
 }

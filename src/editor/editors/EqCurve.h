@@ -52,5 +52,7 @@ private:
 
 /// The bands of an equaliser mode, known by the text of its value; empty for others.
 std::span<const EQFilterType> findFilterTypes(std::string_view modeName);
+/// Filters let parts of the sound through: their curves rise from the bottom edge, not from the middle.
+bool areFilters(std::span<const EQFilterType> types);
 /// Those of a mode that isn't known.
 std::span<const EQFilterType> getFallbackFilterTypes();

@@ -73,10 +73,13 @@ bool EqEditor::mouseDown(AM_Point point, int modifiers) {
 void EqEditor::resetToModulation() {
     const std::vector<float> values = modulatedValues;
     for (int port = 0; port <= getOutputPort(); ++port)
-        setPortValue(port, values[static_cast<size_t>(port)]);
+        if (getParamInfo(getOutputPort() + 1 + port)) // otherwise nobody knows what modulation does
+            setPortValue(port, values[static_cast<size_t>(port)]);
 }
 
 void EqEditor::drag(int port, float value, float minimum, float maximum) {
+    if (const AM_ParamInfo* const parameter = getParamInfo(port))
+        value = limit(value, parameter->minValue, parameter->maxValue);
     setPortValue(port, limit(value, minimum, maximum));
 }
 

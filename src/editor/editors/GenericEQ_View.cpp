@@ -214,7 +214,7 @@ void AM_View_GenericEQ_View::drawGainHandle(AM_Context& context) {
 // --- Curves
 
 float AM_View_GenericEQ_View::getBaseline() const {
-    return currentModeId < 2 ? getZeroLine() : bounds.y + bounds.height - 10;
+    return areFilters(getBandTypes()) ? bounds.y + bounds.height - 10 : getZeroLine();
 }
 
 void AM_View_GenericEQ_View::drawLine(AM_Context& context) {
@@ -249,7 +249,7 @@ void AM_View_GenericEQ_View::drawValueCurve(AM_Context& context) {
 }
 
 void AM_View_GenericEQ_View::drawMeterCurve(AM_Context& context) {
-    const float output = currentModeId < 2 ? 2 * getOutputGain(true) : 0;
+    const float output = areFilters(getBandTypes()) ? 0 : 2 * getOutputGain(true);
     curve.begin({getLeft(), getBaseline() - output}, truncate(EqCurve::k_NumPoints * scale.x), scale);
     for (int band = 0; band < bandCount; ++band)
         curve.addFilterCurve(bandTypes[static_cast<size_t>(band)], getBand(band, true));

@@ -39,6 +39,7 @@ private:
     void addModes(ControlMenu& menu) override;
     void chooseMode(int index) override;
 
+    std::span<const EQFilterType> getBandTypes() const { return {bandTypes.data(), static_cast<size_t>(bandCount)}; }
     float getBaseline() const;
     void drawValueCurve(AM_Context& context);
     void drawMeterCurve(AM_Context& context);

@@ -66,7 +66,7 @@ private:
     Drag dragMode = Drag::Draw;
     StepPoint press, last;
     int grabbedStep = -1;
-    bool isClickPending = true; // a release on the pressed step drops the selection
+    bool isClickPending = false; // a release on the pressed step drops the selection
 
     // The moving value, and where it was last
     float wavePosition = 0, waveValue = 0;

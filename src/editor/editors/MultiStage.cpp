@@ -1,6 +1,7 @@
 #include "editor/editors/MultiStage.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/Overlay.h"
 #include "editor/core/ViewMan.h"
 #include "editor/editors/DataBlock.h"
 #include "editor/editors/Limits.h"
@@ -111,6 +112,10 @@ void AM_View_MultiStage::receiveMessage(AM_Object* sender, int message, int valu
 }
 
 void AM_View_MultiStage::timer() {
+    if (selectedPoint >= 0 && dragTarget == Drag::None && !getViewMan()->getOverlays().getMenu()) {
+        selectedPoint = -1; // its menu has closed
+        redraw();
+    }
     const AM_ParamInfo* const phase = getParamInfo(k_FirstPhase + current);
     if (!isVisible() || pointerMode == 0 || !phase)
         return;

@@ -31,6 +31,8 @@ static constexpr float k_BandHeight = 12; // of the loop, along the top edge
 void AM_View_MultiStage::draw(AM_Context& context) {
     context.pushClip();
     context.clipTo(bounds);
+    fillWithColour(*this, context, k_Background, bounds);
+    paintGraphic(*this, context, 0, 1);
     drawHeader(context);
     if (const AM_Colour* const colour = getColour(k_Border)) {
         context.setPaintColour(colour);
@@ -40,7 +42,6 @@ void AM_View_MultiStage::draw(AM_Context& context) {
         if (mode != editMode)
             drawModeButton(context, mode);
     drawModeButton(context, editMode); // on top of the others
-    paintGraphic(*this, context, 0, 1);
     drawGrid(context);
 
     context.setPaintColour(getColour(k_ShadeEnv));
@@ -72,7 +73,6 @@ void AM_View_MultiStage::drawModeButton(AM_Context& context, int mode) {
 void AM_View_MultiStage::drawHeader(AM_Context& context) {
     if (!getColour(k_Background))
         return;
-    fillWithColour(*this, context, k_Background, bounds);
     drawLoop(context);
     const float right = bounds.x + bounds.width - 0.5f, bottom = bounds.y + bounds.height - 15.5f;
     if (const AM_Colour* const colour = getColour(k_Grid)) {

@@ -123,6 +123,8 @@ bool AM_View_MultiStage::mouseDown(AM_Point point, int modifiers) {
         }
         return false;
     }
+    if (modifiers & platform::ModifierSecondary)
+        return showEnvelopeMenu(point);
     selectedSegment = hitTestCurve(point);
     if (selectedSegment >= 0) {
         dragTarget = Drag::Curve;
@@ -133,8 +135,6 @@ bool AM_View_MultiStage::mouseDown(AM_Point point, int modifiers) {
         redraw();
         return true;
     }
-    if (modifiers & platform::ModifierSecondary)
-        return showEnvelopeMenu(point);
     dragTarget = Drag::View;
     return true;
 }

@@ -75,7 +75,7 @@ void AM_View_Multipoint::setParameterValue(int port, const AM_ParameterValue& va
 
 void AM_View_Multipoint::followPosition() {
     const int wave = truncate(std::floor(wavePosition + 0.5f));
-    if (waveSelection != k_FollowPosition || wave == waves.current)
+    if (isHeld || waveSelection != k_FollowPosition || wave == waves.current)
         return;
     waves.current = std::min(wave, k_NumWaves - 1);
     if (clientView)

@@ -39,7 +39,8 @@ private:
     AM_Rect getInner() const { return {bounds.x + 5, bounds.y + 5, bounds.width - 10, bounds.height - 10}; }
     AM_Point toScreen(float position, float level) const;
     AM_Vec2 toPlace(AM_Point point) const; // position and level
-    AM_Point getHandle(int index) const;   // where it is hit; behind the last point stands the closing one
+    AM_Point getHandle(int index) const;   // behind the last point stands the closing one
+    int getNumHandles() const { return waves.points.numPoints + (waves.mode == WaveMode_ToBottom ? 0 : 1); }
     void followPosition();
     void sendPoints();
     void sendSamples();
@@ -83,6 +84,7 @@ private:
     AM_Point lastMouse{};
     AM_Rect dragRect; // the rubber band, or where the pointer can take the points
     bool rubberBand = false;
+    bool isHeld = false; // its wave stays until the release
     int lastSample = -1;
     int removeIndex = 0;   // what the menu removes,
     AM_Vec2 insertPlace{}; // and where it inserts

@@ -95,9 +95,10 @@ void AM_View_Multipoint::drawCurrentWave(AM_Context& context) {
 void AM_View_Multipoint::drawHandles(AM_Context& context) {
     const int count = waves.points.numPoints;
     for (int i = 0; i <= count; ++i) {
-        const bool isClosing = i == count;
-        const AM_Point centre = isClosing && waves.mode == WaveMode_ToBottom ? toScreen(1, 1) : getHandle(i);
-        context.setPaintColour(getColour(waves.selected[static_cast<size_t>(isClosing ? 0 : i)] ? k_SelectDot : k_Dot));
+        const bool isMark = i == getNumHandles(); // where the curve ends
+        const AM_Point centre = isMark ? toScreen(1, 1) : getHandle(i);
+        const bool isSelected = !isMark && waves.selected[static_cast<size_t>(i == count ? 0 : i)];
+        context.setPaintColour(getColour(isSelected ? k_SelectDot : k_Dot));
         context.fillRect({centre.x - 2, centre.y - 2, 5, 5});
     }
 }

@@ -36,7 +36,7 @@ enum WaveCommand {
 } // namespace
 
 int AM_View_Multipoint::hitTest(AM_Point point) const {
-    for (int i = 0; i <= waves.points.numPoints; ++i) {
+    for (int i = 0; i < getNumHandles(); ++i) {
         const AM_Point handle = getHandle(i);
         if (AM_Rect{handle.x - 2, handle.y - 2, 5, 5}.contains(point))
             return i == waves.points.numPoints ? 0 : i;
@@ -47,7 +47,7 @@ int AM_View_Multipoint::hitTest(AM_Point point) const {
 bool AM_View_Multipoint::mouseDown(AM_Point point, int modifiers) {
     lastMouse = point;
     dragMode = 0;
-    return waves.mode == WaveMode_Samples ? pressSamples(point, modifiers) : pressPoints(point, modifiers);
+    return isHeld = waves.mode == WaveMode_Samples ? pressSamples(point, modifiers) : pressPoints(point, modifiers);
 }
 
 void AM_View_Multipoint::mouseDrag(AM_Point point) {
@@ -64,8 +64,9 @@ void AM_View_Multipoint::mouseUp(AM_Point) {
         selectInRubberBand();
     else if (clientView)
         clientView->waveChanged(waves.current);
-    rubberBand = false;
+    rubberBand = isHeld = false;
     dragMode = 0;
+    followPosition();
     redraw();
 }
 
@@ -150,7 +151,7 @@ void AM_View_Multipoint::dragRubberBand(AM_Point point) {
 }
 
 void AM_View_Multipoint::selectInRubberBand() {
-    for (int i = 0; i <= waves.points.numPoints; ++i)
+    for (int i = 0; i < getNumHandles(); ++i)
         if (dragRect.contains(getHandle(i)))
             waves.selected[static_cast<size_t>(i == waves.points.numPoints ? 0 : i)] = true;
 }

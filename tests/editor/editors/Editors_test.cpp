@@ -1,4 +1,6 @@
 #include "editor/core/Menu.h"
+#include "editor/core/Overlay.h"
+#include "editor/editors/EQView.h"
 #include "editor/editors/EditorsModule.h"
 #include "editor/editors/GenericEQ_View.h"
 #include "editor/editors/GenericStep.h"
@@ -94,10 +96,8 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     tick();
     BOOST_TEST(control.getPattern().getCount() == 16);
     const AM_Point from{control.stepToPoint(2).x + 3, 50}, to{control.stepToPoint(9).x + 3, 110};
-    for (const bool selects : {false, true}) { // the first click on a new editor drops its selection again
-        click(from, platform::ModifierShift);
-        BOOST_TEST(control.getPattern().isSelectionActive == selects);
-    }
+    click(from, platform::ModifierShift);
+    BOOST_TEST((control.getPattern().isSelectionActive && control.getPattern().isSelected(2)));
     choose(70);
     set("Edit:Style", 1); // lines: the corner at the left of step 3 is nearer
     tick();
@@ -144,6 +144,18 @@ BOOST_FIXTURE_TEST_CASE(stages_are_moved_inserted_and_removed, EditorsFixture) {
         const StageEnvelope::Point& point = control.getEnvelope().points[index];
         return control.toScreen(point.time, point.level);
     };
+    const uint32_t unpressed = pixel(getPoint(5));
+    click(getPoint(5), platform::ModifierSecondary);
+    tick();
+    BOOST_TEST(pixel(getPoint(5)) != unpressed);
+    key(platform::KeyEscape);
+    tick(2);
+    BOOST_TEST(pixel(getPoint(5)) == unpressed);
+    click(AM_Point{(getPoint(7).x + getPoint(8).x) / 2, getPoint(7).y}, platform::ModifierSecondary); // on the curve
+    BOOST_TEST(viewMan().getOverlays().getMenu());
+    key(platform::KeyEscape);
+    BOOST_TEST(control.getEnvelope().points[7].curveB != 0);
+
     drag(getPoint(5), 0, -40);
     const StageEnvelope moved = read<StageEnvelope>("Edit:Env");
     BOOST_TEST((moved.points[5].level > 0.4f && moved.points[5].time == 5));
@@ -245,6 +257,20 @@ BOOST_FIXTURE_TEST_CASE(waves_and_their_thumbnails, EditorsFixture) {
     click(from, platform::ModifierControl); // and a click moves nothing
     BOOST_TEST(points.levels[6][2] == -1);
 
+    // Automation moves on while a hand is busy: what it edits stays.
+    const auto before = points;
+    const int held = control.getCurrentWave();
+    const AM_Point third = control.getBounds().getCentre();
+    press(third);
+    set("Edit:Select", 2);
+    tick();
+    BOOST_TEST(control.getCurrentWave() == held);
+    release();
+    BOOST_TEST(control.getCurrentWave() == 2);
+    BOOST_TEST((points.levels == before.levels));
+    set("Edit:Select", static_cast<float>(held));
+    tick();
+
     set("Edit:Mode", 2);
     tick();
     drag(AM_Point{40, 40}, 60, 60);
@@ -256,6 +282,15 @@ BOOST_FIXTURE_TEST_CASE(waves_and_their_thumbnails, EditorsFixture) {
         tick(2);
     }
     viewMan().findControl("E")->receiveMessage(nullptr, AM_Message_AnnounceDisposed, 0, nullptr);
+}
+
+BOOST_FIXTURE_TEST_CASE(equalisers_keep_to_what_is_connected, EditorsFixture) {
+    show<AM_View_EQView>("EQView", {{"Freq LowShelf", "Select"}, {"Gain LowShelf", "Gain"}});
+    set("Edit:Select", 5);
+    set("Edit:Gain", 6);
+    tick();
+    click(AM_Point{200, 100}, platform::ModifierAlt); // no meter says what modulation does
+    BOOST_TEST(get("Edit:Gain") == 6);
 }
 
 BOOST_FIXTURE_TEST_CASE(equaliser_modes_and_handles, EditorsFixture) {
