@@ -100,6 +100,8 @@ void AM_View_MidiLearnPane::receiveMessage(AM_Object* sender, int message, int v
         refreshTicks = k_ShortRefresh;
         return;
     }
+    if (message == AM_Message_ViewInitialized)
+        refreshSoon(k_ShortRefresh); // what lies beneath has come by now
     AM_ViewControl::receiveMessage(sender, message, value, data);
 }
 

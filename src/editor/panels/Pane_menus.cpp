@@ -213,7 +213,7 @@ void AM_View_Pane::joinModule(int index) {
     const AM_ObjectNameRecord* const module = getInterface().getModule(index);
     if (!module || !getParentControl())
         return;
-    std::string name = module->longName;
+    std::string name = module->shortId;
     AM_STD::debugLog("setting first layer name to %s", name.c_str());
     setLayerName(0, name);
     AM_STD::debugLog("asking parent to set us straight from %X", getLayerMask());

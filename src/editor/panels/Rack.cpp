@@ -240,7 +240,8 @@ bool AM_View_Rack::mouseDown(AM_Point point, int modifiers) {
         add("selected on top", ToTop);
         return menu.show();
     }
-    lastPoint = point;
+    pressY = point.y;
+    pressOffset = scrollOffset;
     const bool isOnScrollBar = point.x > bounds.x + bounds.width - k_ScrollBarWidth;
     if (!isOnScrollBar || contentHeight <= bounds.height)
         return false;
@@ -250,9 +251,8 @@ bool AM_View_Rack::mouseDown(AM_Point point, int modifiers) {
 
 void AM_View_Rack::mouseDrag(AM_Point point) {
     if (bounds.height > 0)
-        scrollTo(scrollOffset - (point.y - lastPoint.y) * (contentHeight / bounds.height));
+        scrollTo(pressOffset - (point.y - pressY) * (contentHeight / bounds.height));
     smoothing = 1;
-    lastPoint = point;
 }
 
 void AM_View_Rack::mouseWheel(int steps, int) {

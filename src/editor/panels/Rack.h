@@ -60,8 +60,8 @@ private:
     bool hideOnInit = false;
 
     AutoScroll autoScroll = IntoView;
-    float contentHeight = 0; // of the members that show
-    float scrollOffset = 0;  // of the first member, 0 or below
-    float smoothing = 0.75f; // how much of a long way members move in a step
-    AM_Point lastPoint = {};
+    float contentHeight = 0;           // of the members that show
+    float scrollOffset = 0;            // of the first member, 0 or below
+    float smoothing = 0.75f;           // how much of a long way members move in a step
+    float pressY = 0, pressOffset = 0; // where a drag has begun, and scrollOffset then
 };

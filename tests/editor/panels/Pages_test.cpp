@@ -219,6 +219,7 @@ BOOST_AUTO_TEST_CASE(learning_through_the_pane) {
               "CONTROL type='MidiLearnPane' name='MidiLearnPane' bounds='0 0 800 500' parent='Skin'\n");
     AM_ViewControl& pane = page.find("MidiLearnPane");
     const int cutoff = page.parameter("VCF0:Cut").ParamID;
+    BOOST_TEST(page.pixel(page.on("Cutoff")) != 0u); // marked from the start
     pane.setVisibleInLayers(false, ~0u, false);
     pane.setVisibleInLayers(true, ~0u, false);
     BOOST_TEST(!page.find("GeneralLinkOVL").isVisible());

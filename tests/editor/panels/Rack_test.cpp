@@ -1,5 +1,6 @@
 #include "editor/panels/Rack.h"
 
+#include "editor/core/Menu.h"
 #include "support/ControlTables.h"
 
 #include <boost/test/unit_test.hpp>
@@ -53,6 +54,11 @@ BOOST_AUTO_TEST_CASE(members_are_stacked_and_scrolled) {
     BOOST_TEST(places() == "0,-30 0,70 0,120");
     wheel("Rack", 5);
     BOOST_TEST(places() == "0,0 0,100 0,150");
+    for (const int steps : {1, 10}) { // however often the pointer is asked
+        drag(on("Rack", 0.97f, 0.3f), 0, 10, 0, steps);
+        BOOST_TEST(places() == "0,-11 0,89 0,139");
+        drag(on("Rack", 0.97f, 0.3f), 0, -20, 0, steps);
+    }
     drag(on("Rack", 0.97f, 0.3f), 0, 10, 0, 1);
     BOOST_TEST(places() == "0,-11 0,89 0,139");
 
@@ -85,6 +91,17 @@ BOOST_AUTO_TEST_CASE(units_are_switched_by_name) {
     BOOST_TEST(places() == "0,80 0,180 0,0");
     rack().setVisibleInLayers(false, ~0u, false);
     BOOST_TEST(places() == "- - -");
+}
+
+/// Grids name units by the modules' short ids.
+BOOST_AUTO_TEST_CASE(members_join_the_unit_of_a_module) {
+    const AM_ObjectNameRecord* const module = interface().findModule("VCF0");
+    addSkin("PROPERTY control='Rack' name='layer' id='3' value='VCF0'\n"
+            "PROPERTY control='M1' name='RackMember' id='0' value='YES'\n");
+    AM_MenuItem item;
+    item.command = module->objectIndex << 16 | AM_EditMenuCmd_ReassignChildren;
+    viewMan().dispatchMenuCommand(&find("M1"), {}, k_EditMenu, 1, item);
+    BOOST_TEST(find("M1").getLayerMask() == 8u);
 }
 
 BOOST_AUTO_TEST_CASE(a_control_without_a_unit_gets_one) {
