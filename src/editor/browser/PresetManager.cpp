@@ -278,10 +278,11 @@ bool AM_View_PresetManager::handleMenuCommand(AM_Point point, int code, int chos
 
 void AM_View_PresetManager::createFolder(const std::string& name) {
     debugLog("New folder '%s'", name);
-    if (name.empty() || name == k_NewFolder)
+    if (name.empty() || !getViewMan()->isTextConfirmed())
         debugLog("zero length - preset folder creation discarted");
-    else
-        getInterface().createPresetFolder(name, getListName());
+    else if (getInterface().createPresetFolder(name, getListName()))
+        if (PresetFolder* const parent = getCurrentFolder())
+            parent->setCollapsed(false);
     redraw();
 }
 

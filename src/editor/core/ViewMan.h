@@ -322,6 +322,7 @@ public:
     // --- Text entry, questions, message boxes
     /// The control gets AM_Message_TextInputEnded once, with the tag and the text.
     void startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag, bool severalLines);
+    bool isTextConfirmed() const { return textConfirmed; } // the last one: false after "Cancel"
     void abortTextInput();
     void openSavePresetDialog(const char* module);
     /// 0 leaves the file alone, 1 keeps a copy of it, 2 overwrites it.
@@ -449,6 +450,7 @@ private:
     std::deque<std::unique_ptr<AM_View_IModalMessageBox>> messageBoxQueue;
     std::unique_ptr<AM_View_IModalMessageBox> currentMessageBox;
     std::unique_ptr<AM_TextInput> textInput; // open
+    bool textConfirmed = false;
     std::unique_ptr<OverlayStack> overlays;
     std::vector<int> midiLearnTargets; // at most 8
     int midiLearnTicks = 0;            // left to wait for a controller

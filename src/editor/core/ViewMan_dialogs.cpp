@@ -37,7 +37,8 @@ void AM_ViewMan::startTextInput(AM_ViewControl* control, int maxBytes, std::stri
     const AM_Rect bounds = control->getBounds();
     openDialog(std::make_unique<Dialog>(*this, std::move(content), AM_Point{bounds.x, bounds.y},
                                         [this](int answer, const std::string& entered) {
-                                            if (answer == k_Ok && textInput)
+                                            textConfirmed = answer == k_Ok;
+                                            if (textConfirmed && textInput)
                                                 textInput->text = entered;
                                             endTextInput();
                                         }));
