@@ -164,4 +164,19 @@ BOOST_AUTO_TEST_CASE(every_entry_of_edit_mode_can_be_undone) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(children_turn_to_another_module_and_back) {
+    SkinAuthor author("CONTROL type='Pane' name='Skin' bounds='0 0 800 500' parent='root' layerMask='1'\n"
+                      "CONTROL type='Pane' name='Inner' bounds='100 100 60 40' parent='Skin' layerMask='1'\n"
+                      "CONTROL type='Knob' name='K' bounds='0 0 60 40' parent='Inner' layerMask='1'\n"
+                      "PARAMETER control='K' port='Knob Value' module='LFO1' parameter='Phse'\n");
+    const AM_ParamInfo &first = author.parameter("LFO1:Phse"), &second = author.parameter("LFOG:Phse");
+    author.choose(AM_Point{300, 300},
+                  std::string("create control/reassign children/") + author.interface().findModule("LFOG")->longName);
+    BOOST_TEST(author.find("K").getParamInfo(0) == &second);
+    author.viewMan().undo();
+    BOOST_TEST(author.find("K").getParamInfo(0) == &first);
+    author.viewMan().redo();
+    BOOST_TEST(author.find("K").getParamInfo(0) == &second);
+}
+
 BOOST_AUTO_TEST_SUITE_END()

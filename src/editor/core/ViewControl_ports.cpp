@@ -135,6 +135,8 @@ void AM_ViewControl::reconnectPorts(int module, bool withSiblings) {
                 continue;
             AM_STD::debugLog("%s port %d reassigned to %s:%s\n", control->getName(), port, target->shortId,
                              parameter->name);
+            if (control->isInEditMode())
+                viewMan->addSettingsUndo(*control, "reassign children");
             control->connectParameterPort(port, nullptr);
             control->connectParameterPort(port, parameter);
         }
