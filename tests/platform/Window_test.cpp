@@ -329,6 +329,22 @@ BOOST_AUTO_TEST_CASE(without_a_display_or_a_parent_there_is_no_window) {
     setenv("DISPLAY", name.c_str(), 1);
 }
 
+BOOST_AUTO_TEST_CASE(keys_follow_the_layout) {
+    Editor editor(100, 50);
+    TestDisplay& display = editor.display;
+    display.move(110, 60);
+    display.click();
+    const auto typeIn = [&](const char* layout) {
+        BOOST_REQUIRE(std::system((std::string("setxkbmap ") + layout).c_str()) == 0);
+        editor.take();
+        display.type(key::Z);
+        return editor.take();
+    };
+    for (const auto& [layout, letter] :
+         {std::pair("us", "key 90 m0 'z'"), {"de", "key 89 m0 'y'"}, {"us", "key 90 m0 'z'"}})
+        check(typeIn(layout), {letter});
+}
+
 BOOST_AUTO_TEST_CASE(keyboard_and_mouse_can_be_asked_for) {
     TestDisplay& display = TestDisplay::shared();
     display.move(300, 200);

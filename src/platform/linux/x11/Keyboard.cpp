@@ -1,5 +1,8 @@
 #include "platform/linux/x11/Keyboard.h"
 
+#define explicit isExplicit // the header is written for C
+#include <xcb/xkb.h>
+#undef explicit
 #include <xkbcommon/xkbcommon-compose.h>
 #include <xkbcommon/xkbcommon-keysyms.h>
 #include <xkbcommon/xkbcommon-x11.h>
@@ -54,7 +57,8 @@ Keyboard::Keyboard(const Connection& connection) : context(xkb_context_new(XKB_C
         return;
     xkb_context_set_log_level(context, XKB_LOG_LEVEL_CRITICAL);
     xkb_x11_setup_xkb_extension(connection, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
-                                XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, nullptr, nullptr);
+                                XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &layoutEvent, nullptr);
+    watchLayout(connection);
     const int device = xkb_x11_get_core_keyboard_device_id(connection);
     if (device >= 0)
         keymap = xkb_x11_keymap_new_from_device(context, connection, device, XKB_KEYMAP_COMPILE_NO_FLAGS);
@@ -64,6 +68,18 @@ Keyboard::Keyboard(const Connection& connection) : context(xkb_context_new(XKB_C
         compose = xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
         xkb_compose_table_unref(table);
     }
+}
+
+/// Whoever knows this extension isn't told of new layouts by the core protocol any more.
+void Keyboard::watchLayout(const Connection& connection) const {
+    constexpr uint16_t events = XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY;
+    constexpr uint16_t parts = XCB_XKB_MAP_PART_KEY_TYPES | XCB_XKB_MAP_PART_KEY_SYMS | XCB_XKB_MAP_PART_MODIFIER_MAP;
+    if (layoutEvent)
+        xcb_xkb_select_events(connection, XCB_XKB_ID_USE_CORE_KBD, events, 0, events, parts, parts, nullptr);
+}
+
+bool Keyboard::isOutdatedBy(const xcb_generic_event_t& event) const {
+    return layoutEvent && (event.response_type & 0x7F) == layoutEvent;
 }
 
 Keyboard::~Keyboard() {

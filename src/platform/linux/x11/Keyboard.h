@@ -19,11 +19,16 @@ public:
     Keyboard& operator=(const Keyboard&) = delete;
 
     platform::KeyPress translate(const xcb_key_press_event_t& event);
+    /// The event says that the keys mean something else from now on.
+    bool isOutdatedBy(const xcb_generic_event_t& event) const;
 
 private:
     int virtualKey(xcb_keycode_t keycode) const;
     std::string typedText(uint32_t symbol);
 
+    void watchLayout(const Connection& connection) const;
+
+    uint8_t layoutEvent = 0; // the type of all events of this kind
     xkb_context* context;
     xkb_keymap* keymap = nullptr;
     xkb_state* state = nullptr;

@@ -199,6 +199,8 @@ void X11Window::processEvents() {
 }
 
 void X11Window::handleEvent(const xcb_generic_event_t& event) {
+    if (keyboard && keyboard->isOutdatedBy(event))
+        return keyboard.reset();
     switch (event.response_type & 0x7F) { // the highest bit marks what another program sent
     case XCB_EXPOSE: {
         const auto& expose = as<xcb_expose_event_t>(event);
