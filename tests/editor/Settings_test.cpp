@@ -66,8 +66,7 @@ void compare(const std::set<std::string>& lines, const std::set<std::string>& ex
 }
 
 /// Types whose settings don't all stand in rows yet, or whose menus have commands instead of actions.
-constexpr std::string_view k_Unfinished[] = {"KeyboardV2", "LayerSelector",  "SnapshotDial", "EditMenus",
-                                             "ColourView", "GraphicControl", "CompositeView"};
+constexpr std::string_view k_Unfinished[] = {"EditMenus", "ColourView", "GraphicControl", "CompositeView"};
 
 bool isFinished(const AM_ControlTypeInfo& type) {
     return std::find(std::begin(k_Unfinished), std::end(k_Unfinished), type.typeName) == std::end(k_Unfinished);

@@ -4,13 +4,11 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
-#include "foundation/Format.h"
 #include "foundation/Log.h"
 
 #include <algorithm>
 #include <cmath>
 
-static constexpr int k_ReleaseCommand = 2;
 static constexpr float k_BlackPart = 0.65f; // of the height
 
 const AM_ControlTypeInfo AM_View_KeyboardV2::typeInfo = {"KeyboardV2", 720, 108, 0x1700,
@@ -141,49 +139,21 @@ void AM_View_KeyboardV2::draw(AM_Context& context) {
 void AM_View_KeyboardV2::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("vertical", 1, false); // without effect
-    menu.addCheck("NoteOffOnMouseUp", k_ReleaseCommand, releasesNotes);
-}
-
-bool AM_View_KeyboardV2::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (ControlMenu::getIndex(*item) == k_ReleaseCommand) {
+    menu.addCheck("vertical", false, [] {}); // without effect
+    menu.addCheck("NoteOffOnMouseUp", releasesNotes, [this] {
         releasesNotes = !releasesNotes;
         AM_STD::debugLog("controlMode = %d", releasesNotes);
-    }
-    return true;
-}
-
-void AM_View_KeyboardV2::writeControl(std::string& skin) {
-    PlayedKeys::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    for (const auto& [name, value] : {std::pair("cs_pos_norm", cs_pos_norm), std::pair("ds_pos_norm", ds_pos_norm),
-                                      std::pair("fs_pos_norm", fs_pos_norm), std::pair("gs_pos_norm", gs_pos_norm),
-                                      std::pair("as_pos_norm", as_pos_norm)})
-        writer.write(name, AM_STD::formatText("%.5f", value));
-    writer.write("controlMode", static_cast<int>(releasesNotes));
+    });
 }
 
 void AM_View_KeyboardV2::getProperties(PropertyRows& rows) {
     PlayedKeys::getProperties(rows);
-    rows.insert(rows.end(), {{"cs_pos_norm", &cs_pos_norm, 0, 1, 0.13f, 0.001f},
-                             {"ds_pos_norm", &ds_pos_norm, 0, 1, 0.3f, 0.001f},
-                             {"fs_pos_norm", &fs_pos_norm, 0, 1, 0.55f, 0.001f},
-                             {"gs_pos_norm", &gs_pos_norm, 0, 1, 0.71f, 0.001f},
-                             {"as_pos_norm", &as_pos_norm, 0, 1, 0.87f, 0.001f},
-                             {"velocityEffectOnAlpha", &velocityEffectOnAlpha, 0, 1, 0, 0.01f}});
-}
-
-void AM_View_KeyboardV2::setProperty(std::string_view name, int id, std::string_view text) {
-    if (name == "controlMode") {
-        int mode = 0;
-        AM_STD::scanInt(std::string(text).c_str(), &mode);
-        releasesNotes = mode == 1;
-    }
-    PlayedKeys::setProperty(name, id, text);
-    updateLayout();
-    redraw();
+    constexpr SkinLine always{.written = SkinLine::Always};
+    rows.insert(rows.end(), {{"cs_pos_norm", &cs_pos_norm, 0, 1, 0.13f, 0.001f, always},
+                             {"ds_pos_norm", &ds_pos_norm, 0, 1, 0.3f, 0.001f, always},
+                             {"fs_pos_norm", &fs_pos_norm, 0, 1, 0.55f, 0.001f, always},
+                             {"gs_pos_norm", &gs_pos_norm, 0, 1, 0.71f, 0.001f, always},
+                             {"as_pos_norm", &as_pos_norm, 0, 1, 0.87f, 0.001f, always},
+                             {"velocityEffectOnAlpha", &velocityEffectOnAlpha, 0, 1, 0, 0.01f},
+                             {"controlMode", &releasesNotes, false, {"0", "1"}, always}});
 }

@@ -17,14 +17,12 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
-    void writeControl(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void settingsChanged() override { updateLayout(); }
 
     int getNumKeys() const { return numKeys; }
     int noteAtPoint(AM_Point point) const; // -1 where no key is

@@ -29,10 +29,6 @@ constexpr float innerPart = 0.65f; // of the radius; the ring lies outside
 constexpr float defaultSteps = 8;
 constexpr int aliasChoices = 32;
 
-// Commands of the menus in play mode, and of edit mode
-enum { k_AutoSelect = 1, k_InterpolateBack = 20, k_InterpolateOn, k_Copy = 30, k_Paste };
-enum { k_AddParameter = 1, k_RemoveParameter, k_FirstAlias };
-
 bool counts(const AM_ParamInfo* parameter) {
     return parameter && parameter->kind() < AM_Param_Complex;
 }
@@ -116,14 +112,19 @@ bool AM_View_SnapshotDial::mouseDown(AM_Point point, int modifiers) {
     if (isOnRing(point)) {
         const int step = getStepAt(point);
         if (isSecondary) {
-            menuStep = step;
             ControlMenu menu(*this, point);
-            menu.add("copy", k_Copy);
+            menu.add("copy", [this, step] { copy(step); });
             if (hasScrapBook)
-                menu.add("paste", k_Paste);
+                menu.add("paste", [this, step] { paste(step); });
             if (step != currentStep) {
-                menu.add("interpolate <-", k_InterpolateBack);
-                menu.add("interpolate ->", k_InterpolateOn);
+                menu.add("interpolate <-", [this, step] {
+                    AM_STD::debugLog("interpolate Snapshotdial counter clockwise %d - %d", currentStep, step);
+                    interpolate(currentStep, step);
+                });
+                menu.add("interpolate ->", [this, step] {
+                    AM_STD::debugLog("interpolate Snapshotdial clockwise %d - %d", currentStep, step);
+                    interpolate(step, currentStep);
+                });
             }
             return menu.show();
         }
@@ -133,7 +134,7 @@ bool AM_View_SnapshotDial::mouseDown(AM_Point point, int modifiers) {
     }
     if (isSecondary) {
         ControlMenu menu(*this, point);
-        menu.addCheck("AutoSelect", k_AutoSelect, autoSelect);
+        menu.addSwitch("AutoSelect", autoSelect);
         collectPortParameters(menu);
         addAssignMenu(menu);
         return menu.show();
@@ -171,10 +172,10 @@ void AM_View_SnapshotDial::mouseDoubleClick(AM_Point point, int) {
 
 // --- The scrap book
 
-void AM_View_SnapshotDial::copy() {
+void AM_View_SnapshotDial::copy(int step) {
     AM_STD::debugLog("copy Snapshotdial");
     for (Entry& entry : entries) {
-        const AM_ParamInfo* const parameter = findStepParameter(entry, menuStep);
+        const AM_ParamInfo* const parameter = findStepParameter(entry, step);
         entry.isCopied = parameter;
         if (parameter)
             entry.copied = getInterface().getParameterValue(parameter->ParamID).number();
@@ -182,10 +183,10 @@ void AM_View_SnapshotDial::copy() {
     hasScrapBook = true;
 }
 
-void AM_View_SnapshotDial::paste() {
+void AM_View_SnapshotDial::paste(int step) {
     AM_STD::debugLog("paste Snapshotdial");
     for (const Entry& entry : entries)
-        if (const AM_ParamInfo* const parameter = findStepParameter(entry, menuStep); parameter && entry.isCopied)
+        if (const AM_ParamInfo* const parameter = findStepParameter(entry, step); parameter && entry.isCopied)
             getViewMan()->setParameter(*parameter, entry.copied);
 }
 
@@ -220,9 +221,6 @@ void AM_View_SnapshotDial::buildContextMenu(ControlMenu& menu) {
     AM_View_Interface& interface = getInterface();
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    const auto add = [&](const AM_ParamInfo* parameter, int command, int subMenu) {
-        menu.add(parameter->name, command, subMenu, ControlMenu::own, const_cast<AM_ParamInfo*>(parameter));
-    };
     if (entries.size() < k_MaxEntries) {
         const int addMenu = menu.addSubMenu("add SnapShotParam");
         int module = -1, moduleMenu = 0;
@@ -235,62 +233,29 @@ void AM_View_SnapshotDial::buildContextMenu(ControlMenu& menu) {
                 const AM_ObjectNameRecord* const record = interface.getModule(module);
                 moduleMenu = menu.addSubMenu(record ? record->longName : "", addMenu);
             }
-            add(parameter, k_AddParameter, moduleMenu);
+            menu.add(
+                parameter->name, [this, i] { entries.push_back({i}); }, moduleMenu);
         }
     }
     if (entries.empty())
         return;
 
     const int removeMenu = menu.addSubMenu("remove SnapShotParam"), aliasMenu = menu.addSubMenu("set AliasParam");
-    for (size_t e = 0; e < entries.size(); e++) {
+    for (int e = 0; e < std::ssize(entries); e++) {
         const AM_ParamInfo* const base = interface.getParameterInfo(entries[e].parameter, false);
         if (!base)
             continue;
-        add(base, k_RemoveParameter, removeMenu);
+        const int first = base->ParamID;
+        menu.add(
+            base->name,
+            [this, first] { std::erase_if(entries, [&](const Entry& entry) { return entry.parameter == first; }); },
+            removeMenu);
         const int subMenu = menu.addSubMenu(base->name, aliasMenu);
-        for (int i = base->ParamID; i < base->ParamID + aliasChoices; i++)
-            if (AM_ParamInfo* const parameter = interface.getParameterInfo(i, false))
-                menu.addCheck(parameter->name, k_FirstAlias + static_cast<int>(e), i == entries[e].alias, subMenu,
-                              ControlMenu::own, parameter);
+        for (int i = first; i < first + aliasChoices; i++)
+            if (const AM_ParamInfo* const parameter = interface.getParameterInfo(i, false))
+                menu.addCheck(
+                    parameter->name, i == entries[e].alias, [this, e, i] { getEntry(e).alias = i; }, subMenu);
     }
-}
-
-bool AM_View_SnapshotDial::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    const int index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && item->data) {
-        const int parameter = static_cast<const AM_ParamInfo*>(item->data)->ParamID;
-        if (index == k_AddParameter && entries.size() < k_MaxEntries)
-            entries.push_back({parameter});
-        else if (index == k_RemoveParameter)
-            std::erase_if(entries, [&](const Entry& entry) { return entry.parameter == parameter; });
-        else if (index >= k_FirstAlias && index - k_FirstAlias < static_cast<int>(entries.size()))
-            entries[index - k_FirstAlias].alias = parameter;
-        return true;
-    }
-    switch (index) {
-    case k_AutoSelect:
-        autoSelect = !autoSelect;
-        return true;
-    case k_Copy:
-        copy();
-        return true;
-    case k_Paste:
-        paste();
-        return true;
-    case k_InterpolateBack:
-        AM_STD::debugLog("interpolate Snapshotdial counter clockwise %d - %d", currentStep, menuStep);
-        interpolate(currentStep, menuStep);
-        return true;
-    case k_InterpolateOn:
-        AM_STD::debugLog("interpolate Snapshotdial clockwise %d - %d", currentStep, menuStep);
-        interpolate(menuStep, currentStep);
-        return true;
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 }
 
 // --- Drawing and the skin
@@ -309,36 +274,38 @@ void AM_View_SnapshotDial::draw(AM_Context& context) {
     paintGraphic(*this, context, k_DialCirc, position / numSnapSots);
 }
 
-/// "VCF0:Cut"
-void AM_View_SnapshotDial::writeEntry(std::string& skin, const char* name, int id, int parameter) const {
-    const AM_ParamInfo* const info = parameter > 0 ? getInterface().getParameterInfo(parameter, false) : nullptr;
-    const AM_ObjectNameRecord* const module = info ? getInterface().getModule(info->moduleIndex) : nullptr;
-    if (module)
-        PropertyWriter(skin, PropertyWriter::control, getName())
-            .write(name, AM_STD::formatText("%s:%s", module->shortId, info->shortName), id);
-}
-
-void AM_View_SnapshotDial::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    for (size_t e = 0; e < entries.size(); e++) {
-        writeEntry(skin, "s_parameter", static_cast<int>(e), entries[e].parameter);
-        writeEntry(skin, "s_offset", static_cast<int>(e), entries[e].alias);
-    }
-}
-
 AM_View_SnapshotDial::Entry& AM_View_SnapshotDial::getEntry(int id) {
-    if (id >= static_cast<int>(entries.size()))
+    if (id >= std::ssize(entries))
         entries.resize(id + 1);
     return entries[id];
 }
 
-void AM_View_SnapshotDial::setProperty(std::string_view name, int id, std::string_view text) {
-    if ((name == "s_parameter" || name == "s_offset") && id >= 0 && id < k_MaxEntries) {
-        const size_t colon = text.find(':');
-        const std::string module(text.substr(0, std::min(colon, size_t{15})));
-        const std::string parameter(colon == std::string_view::npos ? "" : text.substr(colon + 1, 15));
-        const AM_ParamInfo* const info = getInterface().findParameter(module.c_str(), parameter.c_str());
-        (name == "s_parameter" ? getEntry(id).parameter : getEntry(id).alias) = info ? info->ParamID : -1;
+void AM_View_SnapshotDial::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    // Parameters are said like "VCF0:Cut".
+    const auto add = [&](const char* name, int id, int Entry::*member) {
+        const auto getText = [this, id, member]() -> std::string {
+            const int index = id < std::ssize(entries) ? entries[id].*member : 0;
+            const AM_ParamInfo* const info = index > 0 ? getInterface().getParameterInfo(index, false) : nullptr;
+            const AM_ObjectNameRecord* const module = info ? getInterface().getModule(info->moduleIndex) : nullptr;
+            return module ? AM_STD::formatText("%s:%s", module->shortId, info->shortName) : "";
+        };
+        const auto setText = [this, id, member](std::string_view text) {
+            const size_t colon = std::min(text.find(':'), text.size());
+            const std::string module(text.substr(0, std::min(colon, size_t{15})));
+            const std::string parameter(text.substr(std::min(colon + 1, text.size()), 15));
+            const AM_ParamInfo* const info = getInterface().findParameter(module.c_str(), parameter.c_str());
+            getEntry(id).*member = info ? info->ParamID : -1;
+        };
+        rows.push_back({name, getText, setText, {.id = id, .isEntry = true}});
+    };
+    for (int id = 0; id < k_MaxEntries; id++) {
+        add("s_parameter", id, &Entry::parameter);
+        add("s_offset", id, &Entry::alias);
     }
-    AM_ViewControl::setProperty(name, id, text);
+}
+
+void AM_View_SnapshotDial::settingsChanged() {
+    while (!entries.empty() && entries.back().parameter < 0 && entries.back().alias < 0)
+        entries.pop_back();
 }

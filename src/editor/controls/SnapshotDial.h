@@ -24,12 +24,11 @@ public:
     bool hasRoundMarker() const override { return true; }
     bool isMidiLearnable() const override { return true; }
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
+    void settingsChanged() override;
 
     /// The entry's parameter for a step; 0 when there is none.
     int getStepParameter(int entry, int step) const;
@@ -49,15 +48,13 @@ private:
     void selectStep(int step);
     void turnBy(float distance);
     const AM_ParamInfo* findStepParameter(const Entry& entry, int step) const; // null when it doesn't count
-    void copy();
-    void paste();
+    void copy(int step);
+    void paste(int step);
     void interpolate(int start, int end);
     Entry& getEntry(int id);
-    void writeEntry(std::string& skin, const char* name, int id, int parameter) const;
 
     std::vector<Entry> entries;
     int currentStep = 0;
-    int menuStep = 0;       // the one whose menu is open
     float numSnapSots = 8;  // steps of a full turn
     float position = 0;     // of the dial, in steps
     float meterValue = 0;   // where the engine is

@@ -134,6 +134,7 @@ void AM_ViewControl::updateInspector() {
         field->bindName(this);
         PropertyRows rows;
         getProperties(rows);
+        std::erase_if(rows, [](const AM_ControlPropertyDesc& row) { return row.line.isEntry; }); // menus have lists
         if (!rows.empty())
             propertyRows.getRow(0, nameRow);
         numProperties = fill(propertyRows, static_cast<int>(rows.size()), k_MaxProperties,
