@@ -179,17 +179,20 @@ bool AM_View_Interface::writePreset(const SaveTarget& target, const std::string&
     if (!target.isOfProduct() || !target.namesPreset())
         return writeContent(target, name, listName);
 
-    // The text holds its own name.
+    // The text holds its own name, and so does the head of a host's program.
+    const std::string nameBefore = getPresetDisplayName(nullptr), extensionBefore = getPresetSuffix(nullptr);
+    setPresetDisplayName(name, target.extension);
     std::vector<std::pair<int, AM_ParameterValue>> before;
     for (const char* parameter : {"PFold", "PFile"})
         if (const AM_ParamInfo* const info = findParameter("PCore", parameter))
             before.emplace_back(info->ParamID, getParameterValue(info->ParamID));
     storePresetName(name, target.extension);
-    const bool isWritten = writeContent(target, name, listName);
-    if (!isWritten)
-        for (const auto& [parameter, value] : before)
-            view_setParameter(parameter, value);
-    return isWritten;
+    if (writeContent(target, name, listName))
+        return true;
+    setPresetDisplayName(nameBefore, extensionBefore);
+    for (const auto& [parameter, value] : before)
+        view_setParameter(parameter, value);
+    return false;
 }
 
 bool AM_View_Interface::writeContent(const SaveTarget& target, const std::string& name, const char* listName) {

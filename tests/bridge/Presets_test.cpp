@@ -371,10 +371,11 @@ BOOST_AUTO_TEST_CASE(a_host_program_has_the_header_that_hosts_read) {
     BOOST_TEST(number(56) == image.size() - 60);
 
     studio->view.setSaveFormat(AM_Save_HostProgram);
-    BOOST_TEST(studio->view.savePresetFile("Brass", nullptr, true));
+    BOOST_TEST(studio->view.savePresetFile("Horn", nullptr, true));
+    BOOST_TEST(read("Horn.fxp").substr(28, 5) == std::string("Horn\0", 5));
     studio->set("OSC1", "Tune", 0);
-    BOOST_TEST(load("Brass.fxp"));
-    BOOST_TEST(getSound() == "7 Brass.fxp");
+    BOOST_TEST(load("Horn.fxp"));
+    BOOST_TEST(getSound() == "7 Horn.fxp");
 }
 
 BOOST_AUTO_TEST_CASE(an_nks_preset_comes_back_with_its_author_and_categories) {
