@@ -249,14 +249,16 @@ EVERY_WRAPPER(a_project_comes_back_as_it_was_saved) {
     }
 }
 
-BOOST_FIXTURE_TEST_CASE(locks_come_with_the_song_and_hold_against_later_states, ProductFolder) {
+BOOST_FIXTURE_TEST_CASE(locks_and_settings_come_with_the_song_and_hold_against_later_states, ProductFolder) {
     struct Instance {
         const std::string plugin;
         std::unique_ptr<PluginHost> host = PluginHost::load(plugin);
 
         void load(int cutoff, bool isLocked) const {
-            const std::string lock = isLocked ? "#lock=VCF0:Cut\n" : "";
-            host->setState(toState("#AM=Quillane\n#cm=VCF0\nCut=" + std::to_string(cutoff) + "\n" + lock, plugin));
+            const std::string lock = isLocked ? "#lock=VCF0:Cut\n" : "", scale = std::to_string(cutoff / 30);
+            host->setState(toState("#AM=Quillane\n#cm=VCF0\nCut=" + std::to_string(cutoff) + "\n" + lock +
+                                       "#cm=PCore\nGScale=" + scale + "\n",
+                                   plugin));
         }
         std::string getCutoff() const {
             for (int i = 0; i < host->getNumParameters(); ++i)
@@ -264,7 +266,8 @@ BOOST_FIXTURE_TEST_CASE(locks_come_with_the_song_and_hold_against_later_states, 
                     return host->getParameterText(i);
             return "";
         }
-        bool isLocked() const { return host->getState().find("#lock=VCF0:Cut") != std::string::npos; }
+        bool holds(const char* line) const { return host->getState().find(line) != std::string::npos; }
+        bool isLocked() const { return holds("#lock=VCF0:Cut"); }
     };
     const Instance instances[] = {{QUILLANE_LIBRARY}, {QUILLANE_BUNDLE}}, late{QUILLANE_LIBRARY};
     for (const Instance& instance : instances) {
@@ -272,6 +275,7 @@ BOOST_FIXTURE_TEST_CASE(locks_come_with_the_song_and_hold_against_later_states, 
         instance.load(60, true);
         BOOST_TEST(instance.getCutoff() == "60.00");
         BOOST_TEST(instance.isLocked());
+        BOOST_TEST(instance.holds("GScale=2")); // the editor's size
     }
     late.host->setState("Dear diary, today I have learnt to play the organ.\n");
     std::this_thread::sleep_for(std::chrono::milliseconds(2050));
@@ -280,6 +284,7 @@ BOOST_FIXTURE_TEST_CASE(locks_come_with_the_song_and_hold_against_later_states, 
         BOOST_TEST(instance.getCutoff() == "60.00");
         instance.load(120, true); // a step of the host's undo
         BOOST_TEST(instance.getCutoff() == "120.00");
+        BOOST_TEST(instance.holds("GScale=2"));
     }
     late.load(60, true); // the first one that is a state
     BOOST_TEST(late.isLocked());
