@@ -283,8 +283,8 @@ private:
     void measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
                        float& peakDB);
     void holdOutputPeak();
-    void dispatchMidiEvents(int start, int end);
-    void carryOverMidiEvents(int renderedFrames);
+    void dispatchMidiEvents(int waiting, int start, int end);
+    void carryOverMidiEvents(int waiting, int renderedFrames);
 
     // Set-up
     std::unique_ptr<AM_ObjectHost> ownHost;

@@ -3,6 +3,8 @@
 #include "engine/AudioMan.h"
 #include "parameters/ParameterInterface.h"
 
+#include <algorithm>
+
 void AM_AudioMan::handleMidiEvent(int type, int id, float field1, float field2, int timestamp) {
     if (hostName == "AULab")
         timestamp = 0;
@@ -54,17 +56,18 @@ int AM_AudioMan::processMidiData(const unsigned char* bytes, int timestamp) {
     return 0;
 }
 
-void AM_AudioMan::dispatchMidiEvents(int start, int end) {
+/// `waiting` of the block's frames were rendered before it came: their events come at once.
+void AM_AudioMan::dispatchMidiEvents(int waiting, int start, int end) {
     if (!nextReceiver)
         return;
     for (const AM_MidiEvent& event : midiQueue)
-        if (event.timestamp >= start && event.timestamp < end)
-            nextReceiver->receiveMidiEvent(event.type, event.id, event.field1, event.field2, event.timestamp - start);
+        if (const int frame = std::max(event.timestamp - waiting, 0); frame >= start && frame < end)
+            nextReceiver->receiveMidiEvent(event.type, event.id, event.field1, event.field2, frame - start);
 }
 
 /// What lies behind the frames rendered belongs to the next block.
-void AM_AudioMan::carryOverMidiEvents(int renderedFrames) {
+void AM_AudioMan::carryOverMidiEvents(int waiting, int renderedFrames) {
     for (const AM_MidiEvent& event : midiQueue)
-        if (event.timestamp >= renderedFrames)
-            midiQueue.push({event.type, event.id, event.field1, event.field2, event.timestamp - renderedFrames});
+        if (std::max(event.timestamp - waiting, 0) >= renderedFrames)
+            midiQueue.push({event.type, event.id, event.field1, event.field2, event.timestamp - context->numFrames});
 }

@@ -177,15 +177,16 @@ AM_AudioMan::Block AM_AudioMan::connectStereo() const {
 
 void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
     Progress progress = startBlock(block, buffered);
-    const int toRender = roundUpToChunks(context->numFrames - progress.handedOut);
+    const int waiting = progress.handedOut;
+    const int toRender = roundUpToChunks(context->numFrames - waiting);
     if (context->transportRunning) // the host's position is that of what has waited
-        context->songPosition += progress.handedOut * context->secondsPerFrame * context->tempo / 60;
+        context->songPosition += waiting * context->secondsPerFrame * context->tempo / 60;
 
     for (int rendered = 0; rendered < toRender;) {
         const int length = std::min(toRender - rendered, k_FramesPerSubBlock);
         const Advance advance = startSubBlock(length);
         fillBus(block, progress, length);
-        dispatchMidiEvents(rendered, rendered + length);
+        dispatchMidiEvents(waiting, rendered, rendered + length);
         rendered += length;
         context->chunksLeft = (toRender - rendered) / k_FramesPerChunk;
         runMainCircuit(length / k_FramesPerChunk);
@@ -194,7 +195,7 @@ void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
         handOut(block, progress, length);
     }
     receiveInput(block, progress, context->numFrames);
-    carryOverMidiEvents(toRender);
+    carryOverMidiEvents(waiting, toRender);
 }
 
 /// With the latency buffer the host's output is what was rendered `pendingOutputFrames` earlier, and the

@@ -29,6 +29,24 @@ BOOST_AUTO_TEST_CASE(events_arrive_at_their_frames_in_order) {
     BOOST_TEST((frames(engine) == std::vector<int64_t>{0, 5, 70, 70, 100, 266, 300}));
 }
 
+BOOST_AUTO_TEST_CASE(events_stay_in_order_across_blocks_of_any_length) {
+    for (const int length : {1, 7, 17, 100, 394}) {
+        TestEngine engine;
+        constexpr int blocks = 40;
+        for (int block = 0; block < blocks; ++block) {
+            engine.handleMidiEvent(AM_Midi_Note, 0, 2.f * block, 100, 0);
+            engine.handleMidiEvent(AM_Midi_Note, 0, 2.f * block + 1, 100, length - 1);
+            engine.render(length);
+        }
+        engine.render(16); // what the last one has left
+        std::vector<float> order;
+        for (const Inverter::Event& event : engine.module->events)
+            order.push_back(event.field1);
+        BOOST_TEST(order.size() == 2u * blocks, length);
+        BOOST_TEST(std::is_sorted(order.begin(), order.end()), length);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_full_queue_drops_only_what_does_not_fit) {
     TestEngine engine;
     for (int round = 0; round < 2; ++round) {
