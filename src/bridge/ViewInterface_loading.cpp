@@ -49,7 +49,9 @@ bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
 
     const bool joinsUndoStep = viewMan->isUndoOpen();
     viewMan->addPresetUndo();
-    PresetListItem* const current = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
+    PresetListItem* current = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
+    if (!current && list->presetName == "initialize") // the sound of a new instance, which lies there as well
+        current = doesPresetExist("default", "v2o", listName);
     PresetListItem* item = current ? following(current) : list->getItems();
     bool isLoaded = false;
     // What can't be loaded is passed over, at most once round all folders.

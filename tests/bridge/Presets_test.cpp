@@ -196,6 +196,15 @@ BOOST_AUTO_TEST_CASE(stepping_goes_round_all_folders_past_junk_and_damage) {
     BOOST_TEST(getSound() == "2 B.v2o");
 }
 
+BOOST_AUTO_TEST_CASE(from_the_initial_sound_the_first_step_already_gives_another_one) {
+    write("default.v2o", presetText(5)); // the last one of its folder
+    Studio& opened = open();
+    opened.view.presentPresetChanged();
+    BOOST_TEST(opened.view.getPresetDisplayName(nullptr) == "initialize");
+    BOOST_TEST(opened.view.goNextPreset(nullptr));
+    BOOST_TEST(opened.view.getPresetDisplayName(nullptr) == "C");
+}
+
 BOOST_AUTO_TEST_CASE(the_editor_shows_the_name_that_came_with_the_sound) {
     open();
     const std::string longName(100, 'n');
