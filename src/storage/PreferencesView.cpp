@@ -55,15 +55,25 @@ void AM_PreferencesView::receiveMessage(AM_Object* sender, int message, int valu
     AM_Object::receiveMessage(sender, message, value, data);
 }
 
+AM_PreferenceRecord* AM_PreferencesView::find(std::list<AM_PreferenceRecord>& list, const char* group, const char* key,
+                                              int id) {
+    const std::string groupField = toField(group), keyField = toField(key);
+    for (AM_PreferenceRecord& record : list)
+        if (record.isFor(groupField, keyField, id))
+            return &record;
+    return nullptr;
+}
+
 AM_PreferenceRecord* AM_PreferencesView::getSetupPreferences(const char* group, const char* key, int id) {
     if (setupList.empty())
         AM_STD::debugLog("AM_PreferencesView::getSetupPreferences: NO PREFS LOADED");
-    const std::string groupField = toField(group), keyField = toField(key);
-    for (auto* list : {&setupList, &defaultsList})
-        for (AM_PreferenceRecord& record : *list)
-            if (record.isFor(groupField, keyField, id))
-                return &record;
-    return nullptr;
+    AM_PreferenceRecord* const chosen = find(setupList, group, key, id);
+    return chosen ? chosen : find(defaultsList, group, key, id);
+}
+
+const char* AM_PreferencesView::getSkinDefault(const char* group, const char* key, int id) {
+    const AM_PreferenceRecord* const record = find(defaultsList, group, key, id);
+    return record ? record->value.c_str() : nullptr;
 }
 
 const char* AM_PreferencesView::getPreferenceValue(const char* group, const char* key, int id) {
@@ -79,9 +89,9 @@ bool AM_PreferencesView::setPreference(const char* group, const char* key, const
                                        const AM_ProcessDescription& description, bool store, bool notify) {
     store = store && !AM_Preferences::isLoading();
     const std::string newValue = toField(value);
-    AM_PreferenceRecord* record = getSetupPreferences(group, key, id);
+    const bool forFile = type == 0 || type == 1 || type == 3;
+    AM_PreferenceRecord* record = forFile ? getSetupPreferences(group, key, id) : find(defaultsList, group, key, id);
     if (!record) {
-        const bool forFile = type == 0 || type == 1 || type == 3;
         AM_PreferenceRecord& added = (forFile ? setupList : defaultsList).emplace_front();
         added.group = toField(group);
         added.key = toField(key);

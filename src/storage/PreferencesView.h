@@ -17,12 +17,14 @@ public:
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     const char* getName() const override { return "Preferences"; }
 
-    /// Sets a preference, or makes it: of the types 0, 1 and 3 one for the file, of others a default for the skin.
+    /// Sets a preference, or makes it: of the types 0, 1 and 3 one for the file, of others a default of the skin, which
+    /// leaves the user's choice alone.
     /// Listeners hear of changes only. False when the file couldn't be written.
     bool setPreference(const char* group, const char* key, const char* value, int id, int type,
                        const AM_ProcessDescription& description, bool store, bool notify);
     AM_PreferenceRecord* getSetupPreferences(const char* group, const char* key, int id); // null when unknown
     const char* getPreferenceValue(const char* group, const char* key, int id);           // null when unknown
+    const char* getSkinDefault(const char* group, const char* key, int id);               // the same
 
     // The preferences for the file, the newest first
     int getNumPreferences() const { return static_cast<int>(setupList.size()); }
@@ -49,6 +51,7 @@ public:
 private:
     explicit AM_PreferencesView(const char* name);
     bool storePreferences(const AM_ProcessDescription& description, AM_PreferenceRecord* added);
+    static AM_PreferenceRecord* find(std::list<AM_PreferenceRecord>& list, const char* group, const char* key, int id);
 
     std::string name;
     std::string author;

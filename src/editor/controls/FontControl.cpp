@@ -10,8 +10,7 @@
 
 namespace {
 
-constexpr char section[] = "Font"; // of the preferences that new controls begin with
-constexpr int preferenceKind = 1;
+constexpr char section[] = "Font"; // of the skin's defaults
 constexpr int k_FontCommand = 19;
 constexpr int k_SizeIndex = 1;
 
@@ -31,10 +30,10 @@ constexpr std::pair<std::string_view, std::string_view> aliases[] = {
 } // namespace
 
 AM_FontControl::AM_FontControl(AM_ViewMan* viewMan, const AM_Rect& bounds)
-    : AM_ViewControl(viewMan, bounds), fontSize(viewMan->getFloatPreference(section, "FontSize", 0, 9, preferenceKind)),
-      verticalOffset(viewMan->getFloatPreference(section, "FontVOffset", 0, -2, preferenceKind)),
-      alignment(viewMan->getIntPreference(section, "FontAlignment", 0, 1, preferenceKind)),
-      verticalAlignment(viewMan->getIntPreference(section, "FontVAlignment", 0, 1, preferenceKind)),
+    : AM_ViewControl(viewMan, bounds), fontSize(viewMan->getSkinDefault(section, "FontSize", 9)),
+      verticalOffset(viewMan->getSkinDefault(section, "FontVOffset", -2)),
+      alignment(static_cast<int>(viewMan->getSkinDefault(section, "FontAlignment", 1))),
+      verticalAlignment(static_cast<int>(viewMan->getSkinDefault(section, "FontVAlignment", 1))),
       fonts(FontList::share(viewMan->getPath(AM_ViewPath_Fonts))) {}
 
 void AM_FontControl::useFont(AM_Context& context) const {
@@ -120,11 +119,10 @@ void AM_FontControl::writeProperties(std::string& skin) {
     AM_ViewControl::writeProperties(skin);
     PropertyWriter writer(skin, PropertyWriter::control, getName());
 
-    // What equals its default was left out; but a new control begins with the preferences, which can differ from it.
+    // What equals its default was left out; but a new control begins with the skin's, which can differ from it.
     PropertyRows rows;
     getFontProperties(rows);
     for (const AM_ControlPropertyDesc& row : rows)
-        if (row.isDefault() && getViewMan()->getFloatPreference(section, row.name, 0, row.defaultValue,
-                                                                preferenceKind) != row.defaultValue)
+        if (row.isDefault() && getViewMan()->getSkinDefault(section, row.name, row.defaultValue) != row.defaultValue)
             writer.write(row.name, row.getText());
 }

@@ -122,7 +122,9 @@ void AM_View_Label::draw(AM_Context& context) {
 
     context.pushClip();
     context.clipTo({bounds.x, bounds.y, bounds.width, 1.5f * bounds.height});
-    const std::string shown = isLong() ? longText : getParamInfo(0) ? shorten(context) : text;
+    // A caption that ends beside its control would lose its beginning.
+    const bool isShortened = getParamInfo(0) || (parentLabel && alignment == AM_Text_Right);
+    const std::string shown = isLong() ? longText : isShortened ? shorten(context) : text;
     if (const size_t slash = shown.find('/'); withoutRoot)
         context.renderText(slash == shown.npos ? "" : shown.substr(slash + 1), getTextRect(), alignment,
                            verticalAlignment);

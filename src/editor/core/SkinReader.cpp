@@ -169,7 +169,8 @@ void SkinReader::readControl() {
     if (!parent) {
         AM_STD::debugLog("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it", control->getName(),
                          parentName ? parentName : "");
-        parent = viewMan.getRootControl();
+        // The skin's own stays in the skin, or it wouldn't be saved.
+        parent = editable ? viewMan.getEditRootControl() : viewMan.getRootControl();
     }
     if (!parent || !hasRoom(*parent))
         return;

@@ -186,6 +186,26 @@ void SettingsUndo::apply(const ControlSettings& settings) const {
         changed->setSettings(settings);
 }
 
+GraphicUndo::GraphicUndo(AM_ViewMan& viewMan, AM_Graphic& graphic, const char* name)
+    : AM_UndoObject(name), viewMan(viewMan), graphic(&graphic) {
+    graphic.writeGraphic(before);
+}
+
+bool GraphicUndo::end() {
+    if (AM_Graphic* const changed = graphic.get())
+        changed->writeGraphic(after);
+    return graphic && after != before;
+}
+
+void GraphicUndo::apply(const std::string& skin) const {
+    AM_Graphic* const changed = graphic.get();
+    if (!changed)
+        return;
+    changed->resetProperties(); // the text leaves out what is as in a new one
+    viewMan.parseSetup(skin, changed->isNotDisposed());
+    viewMan.sendMessage(AM_Type_Control, AM_Message_GraphicChanged, 0, changed);
+}
+
 ColourUndo::ColourUndo(AM_Colour& colour, const char* name)
     : AM_UndoObject(name), colour(&colour), before(getState(colour)) {}
 

@@ -12,6 +12,7 @@
 #include <vector>
 
 class AM_Colour;
+class AM_Graphic;
 class AM_ViewControl;
 class AM_ViewMan;
 struct AM_ParamInfo;
@@ -150,6 +151,24 @@ private:
 
     ControlRef<AM_ViewControl> control;
     ControlSettings before, after;
+};
+
+/// The numbers and colours of a shape, as the skin has them.
+class GraphicUndo final : public AM_UndoObject {
+public:
+    GraphicUndo(AM_ViewMan& viewMan, AM_Graphic& graphic, const char* name);
+
+    bool isFor(const AM_GuiObject& other) const { return graphic.refersTo(&other); }
+    bool end() override;
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+
+private:
+    void apply(const std::string& skin) const;
+
+    AM_ViewMan& viewMan;
+    ControlRef<AM_Graphic> graphic;
+    std::string before, after;
 };
 
 /// The channels of a colour, and its place in a gradient.

@@ -106,11 +106,11 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
             followPrototype(message, value, data);
         break;
     case AM_Message_ListPanes:
-        if (container)
+        if (container && isNotDisposed()) // not the editor's own
             static_cast<AM_AttachRequest*>(data)->offer(*this);
         break;
     case AM_Message_ListLayerPanes:
-        if (container && numLayers > 1)
+        if (container && numLayers > 1 && isNotDisposed())
             static_cast<AM_AttachRequest*>(data)->offer(*this);
         break;
     case AM_Message_ListControlsOfType:
@@ -219,7 +219,7 @@ AM_ViewControl* AM_ViewControl::addLabel(unsigned flags) {
 
 void AM_ViewControl::setLabelText(std::string_view text) {
     AM_ViewControl* const child = getFirstChildControl();
-    if (!isRootView() && child && child->isLabel())
+    if (!isContainer() && child && child->isLabel()) // in a pane a label has a text of its own
         child->setText(text);
 }
 

@@ -240,11 +240,15 @@ public:
     virtual void setParentLabel(bool /* on */) {}
 
     // --- Edit mode
-    void setEditMode(bool on); // and all behind it
+    virtual void addPartsUndo(const char* /* name */) {} // for what its settings don't hold
+    void setEditMode(bool on);                           // and all behind it
     bool isInEditMode() const { return controlFlags & AM_Control_EditMode; }
     void setControlFlags(unsigned flags) { controlFlags = flags; } // AM_ControlFlag
     unsigned getControlFlags() const { return controlFlags; }
-    /// Shared by all: the module that menus of parameters list, and how selected controls are marked outside edit mode.
+    /// Shared by all: the module that menus of parameters list.
+    static int getMenuModule() { return menuModule; }
+    static void setMenuModule(int index) { menuModule = index; }
+    /// Shared by all: how selected controls are marked outside edit mode.
     static int getGlobalEditOption() { return globalEditOption; }
     static void setGlobalEditOption(int option) { globalEditOption = option; }
     bool isSelected() const { return controlFlags & AM_Control_Selected; }
@@ -334,7 +338,7 @@ private:
         int port = 0;
     };
 
-    inline static int globalEditOption = 0;
+    inline static int menuModule = 0, globalEditOption = 0;
 
     AM_ViewMan* const viewMan;
     unsigned layerMask = ~0u;

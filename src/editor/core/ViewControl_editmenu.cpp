@@ -46,7 +46,7 @@ void addParameters(AM_ViewControl& control, ControlMenu& menu) {
     const int numModules = viewInterface.getNumModules();
     const int all = menu.addSubMenu("Parameters");
     const bool isFiltered = numModules * control.getNumPorts() > k_MostParameterMenus;
-    const int chosen = AM_ViewControl::getGlobalEditOption();
+    const int chosen = AM_ViewControl::getMenuModule();
     const int current = chosen >= 0 && chosen < numModules ? chosen : 0;
     if (isFiltered)
         menu.add("Module: " + getModuleName(viewInterface, current), 0, all, 0);
@@ -91,6 +91,8 @@ void addLayers(const AM_ViewControl& control, ControlMenu& menu) {
 } // namespace
 
 void AM_ViewControl::offerColour(const AM_Colour& colour, const SlotMenu& request) {
+    if (colour.isColourElement())
+        return;
     const bool isDefault = std::string_view(colour.getName()).starts_with(k_DefaultPrefix);
     const int behind = !colour.isNotDisposed() ? 1 : isDefault ? 2 : 0;
     request.menu.addCheck(colour.getName(), request.slot, getColour(request.slot) == &colour, request.subMenu + behind,
@@ -228,7 +230,7 @@ bool AM_ViewControl::handleEditCommand(AM_Point point, const AM_MenuItem& item) 
             connectParameterPort(index, static_cast<const AM_ParamInfo*>(item.data));
         return true;
     case AM_EditMenuCmd_SelectModule:
-        setGlobalEditOption(index);
+        setMenuModule(index);
         return true;
     case AM_EditMenuCmd_SelectChildren:
         viewMan->selectControlForEdit(nullptr, false); // children of a selected control only go along with it

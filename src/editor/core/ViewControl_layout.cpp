@@ -113,7 +113,7 @@ void AM_ViewControl::alignBounds(int code, const AM_Rect& to, bool withSelection
 // --- Visibility
 
 bool AM_ViewControl::isVisible(bool honourHidden) const {
-    return visible && !(honourHidden && (controlFlags & AM_Control_HiddenInEdit));
+    return visible && !(honourHidden && isInEditMode() && (controlFlags & AM_Control_HiddenInEdit));
 }
 
 void AM_ViewControl::setVisibleInLayers(bool shows, unsigned layers, bool withSiblings) {

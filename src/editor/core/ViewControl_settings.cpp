@@ -122,6 +122,19 @@ void AM_ViewControl::makeNameUnique() {
         setName(kind + " " + std::to_string(viewMan->nextObjectId()));
 }
 
+/// The parameter so many places behind it in its module, of those that the port accepts.
+static const AM_ParamInfo* findParameterBehind(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter,
+                                               const AM_ControlPortDescriptor& port, int steps) {
+    const AM_ParamInfo* found = &parameter;
+    for (int i = parameter.ParamID + 1; found && steps > 0; ++i) {
+        found = viewInterface.getParameterInfo(i, false);
+        if (found && found->moduleIndex == parameter.moduleIndex && !found->has(AM_ParamFlag_Hidden) &&
+            std::find(port.kinds.begin(), port.kinds.end(), found->type) != port.kinds.end())
+            --steps;
+    }
+    return found;
+}
+
 /// A linked clone has the same parameters, any other one those behind them, as the root view's cloning mode says.
 void AM_ViewControl::cloneConnections(AM_ViewControl& clone) const {
     constexpr int k_MaxStep = 16; // above: the next module
@@ -133,7 +146,7 @@ void AM_ViewControl::cloneConnections(AM_ViewControl& clone) const {
         const AM_ParamInfo* target = parameter;
         if (!viewMan->isCloneLinked()) {
             const AM_ObjectNameRecord* const module = getInterface().getModule(parameter->moduleIndex + 1);
-            target = step <= k_MaxStep ? getInterface().getParameterInfo(parameter->ParamID + step, false)
+            target = step <= k_MaxStep ? findParameterBehind(getInterface(), *parameter, *ports[port].descriptor, step)
                      : module          ? getInterface().findParameter(module->shortId, parameter->shortName)
                                        : nullptr;
         }
@@ -184,10 +197,15 @@ AM_ViewControl* AM_ViewControl::cloneControl(bool withSiblings, AM_ViewControl* 
             AM_STD::debugLog("ERROR: couldn't clone child of %s\n", getName());
     copyPropertiesTo(*clone);
     clone->settingsChanged();
-    const auto connected = std::find_if(clone->ports.begin(), clone->ports.end(),
-                                        [](const AM_ControlPort& port) { return port.paramInfo; });
-    if (connected != clone->ports.end() && !viewMan->isCloneLinked())
-        clone->setLabelText(connected->paramInfo->name);
+    const auto findConnected = [](const std::vector<AM_ControlPort>& ports) {
+        const auto port = std::find_if(ports.begin(), ports.end(), [](const auto& each) { return each.paramInfo; });
+        return port != ports.end() ? port->paramInfo : nullptr;
+    };
+    const bool isNamedAfterIt = findConnected(ports) || getLabelText() == getName();
+    if (isNamedAfterIt && !viewMan->isCloneLinked()) {
+        const AM_ParamInfo* const parameter = findConnected(clone->ports);
+        clone->setLabelText(parameter ? parameter->name : clone->getName());
+    }
 
     clone->boundsChanged();
     clone->setVisibleInLayers(visible, ~0u, false);

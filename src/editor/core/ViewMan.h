@@ -312,10 +312,12 @@ public:
     void addSettingsUndo(AM_ViewControl& control, const char* name);
     void addResizeUndo(AM_ViewControl& control, const char* name);
     void addColourUndo(AM_Colour& colour, const char* name);
+    void addGraphicUndo(AM_Graphic& graphic, const char* name);
     void undo();
     void redo();
     void flushUndoHistory() override;
     void updateUndoButtons();
+    void refreshTools(); // inspector and outline follow what has become of the selection
     bool isUndoOpen() const override { return currentUndo || gesture.isOpen(); }
     const AM_UndoObject* getUndoHistory() const { return undoHistory.get(); } // the oldest step
 
@@ -342,6 +344,8 @@ public:
     int getIntPreference(const char* group, const char* key, int id, int defaultValue, int type);
     float getFloatPreference(const char* group, const char* key, int id, float defaultValue, int type);
     std::string getStringPreference(const char* group, const char* key, int id, const char* defaultValue, int type);
+    /// What new controls begin with, as the skin's DEFAULT lines have it.
+    float getSkinDefault(const char* group, const char* key, float defaultValue);
     const char* getAuthor();
     void loadDefaults();
     void readDefaultSkin();

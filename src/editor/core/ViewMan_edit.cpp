@@ -39,6 +39,14 @@ void AM_ViewMan::collectSelection(AM_ViewControl* only, bool clearFirst) {
         rootView->select(selection, only, false, clearFirst);
 }
 
+void AM_ViewMan::refreshTools() {
+    AM_ViewControl* const selected = getSelectedControl();
+    if (AM_ViewControl* const shown = selected ? selected : rootView)
+        shown->updateInspector();
+    if (AM_ViewControl* const outline = findControl("*i*TreeView"))
+        outline->redraw();
+}
+
 void AM_ViewMan::selectControlForEdit(AM_ViewControl* control, bool select) {
     if (control && !control->isNotDisposed()) {
         AM_STD::debugLog("Can't select immutable control");
@@ -111,7 +119,7 @@ void AM_ViewMan::paintSelection(AM_Point point) {
     }
     const unsigned flags = control->getControlFlags();
     const bool isSelected = flags & AM_Control_Selected;
-    if (control == activeControl.get() || !activeControl || isSelected == selectDragValue ||
+    if (control == rootView || control == activeControl.get() || !activeControl || isSelected == selectDragValue ||
         control->getParentControl() != activeControl->getParentControl())
         return;
     control->setControlFlags(flags ^ AM_Control_Selected);
@@ -132,6 +140,7 @@ bool AM_ViewMan::togglePane(const char* name, bool initialises) {
     pane->setVisibleInLayers(opens, ~0u, false);
     if (opens) {
         pane->setOrderLevel(k_ToolLevel);
+        addToControlOrder(pane); // before the others of this level
         if (initialises && rootView)
             rootView->receiveMessage(this, AM_Message_ViewInitialized, 0, &uiOpenCount);
     }

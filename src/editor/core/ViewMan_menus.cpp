@@ -125,6 +125,7 @@ void repeatSelection(AM_ViewMan& viewMan) {
         viewMan.collectSelection();
         viewMan.setActiveControl(control);
     }
+    viewMan.refreshTools();
 }
 
 /// AM_Rect::alignTo explains the code.

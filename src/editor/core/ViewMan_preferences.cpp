@@ -159,6 +159,13 @@ float AM_ViewMan::getFloatPreference(const char* group, const char* key, int id,
     return value;
 }
 
+float AM_ViewMan::getSkinDefault(const char* group, const char* key, float defaultValue) {
+    AM_PreferencesView* const preferences = getPreferencesView();
+    if (const char* const text = preferences ? preferences->getSkinDefault(group, key, 0) : nullptr)
+        AM_STD::scanFloat(text, &defaultValue);
+    return defaultValue;
+}
+
 /// Shows the table that this process plays with, also when it couldn't be written.
 bool AM_ViewMan::loadMidiAssignMap() {
     AM_PreferencesView* const preferences = getPreferencesView();

@@ -44,9 +44,21 @@ std::unique_ptr<AM_Graphic> AM_ViewMan::createGraphicOfType(std::string_view typ
     return nullptr;
 }
 
+/// Made in passing: it still has the number that it was made with, and nobody uses it.
+static bool isSlip(const AM_Object& object, const std::string& users) {
+    const std::string name = object.getName();
+    const std::string kind = name.substr(0, name.find_last_not_of("0123456789") + 1);
+    const bool isNumbered =
+        kind != name && (kind == "Colour " || kind == "Gradient " || kind == "Shape " || kind.ends_with(" #"));
+    return isNumbered && users.find("value='" + skinValue(name) + "'") == users.npos;
+}
+
 /// An object, then its children: who reads the text must know a parent before it meets the child.
-static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, std::string& skin) {
+static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, std::string& skin,
+                             const std::string* users = nullptr) {
     for (; object; object = object->getNext()) {
+        if (users && isSlip(*object, *users))
+            continue;
         object->receiveMessage(sender, message, 0, &skin);
         tellWithChildren(object->getFirstChild(), sender, message, skin);
     }
@@ -57,32 +69,32 @@ std::string AM_ViewMan::getSkinText() {
     sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
     std::unique_ptr<AM_UndoObject> history = std::move(undoHistory);
     updateUndoButtons(); // the skin is the same whether they are lit or not
-    std::string controls;
+    std::string controls, properties;
     if (AM_ViewControl* const first = rootView->getFirstChildControl())
         first->writeControls(controls);
-    std::string skin;
-    if (controls.empty()) {
-        undoHistory = std::move(history);
-        return skin;
-    }
+    tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, properties);
+    undoHistory = std::move(history);
+    updateUndoButtons();
+    if (controls.empty())
+        return {};
+
+    std::string users = controls + properties, skin;
+    tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, users);
     if (const AM_PreferencesView* view = getInstanceRecord().preferences)
         view->writeDefaults(skin);
     if (colours) {
         writeBanner(skin, k_ColoursTitle);
-        tellWithChildren(colours.get(), this, AM_Message_WriteSkin, skin);
+        tellWithChildren(colours.get(), this, AM_Message_WriteSkin, skin, &users);
     }
     if (graphics) {
         writeBanner(skin, k_GraphicsTitle);
-        tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, skin);
+        tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, skin, &users);
     }
     writeBanner(skin, k_ControlsTitle);
     skin += controls;
     writeBanner(skin, k_PropertiesTitle);
-    tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, skin);
-    skin += AM_STD::formatText("\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", objectInstance);
-    undoHistory = std::move(history);
-    updateUndoButtons();
-    return skin;
+    skin += properties;
+    return skin += AM_STD::formatText("\n\nV_PROPERTY name='ObjectInstance' id='0' value='%d'", objectInstance);
 }
 
 void AM_ViewMan::saveSetup() {

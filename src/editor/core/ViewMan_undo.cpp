@@ -49,8 +49,10 @@ template <class Step> static bool hasStepFor(const AM_UndoObject* first, const A
 }
 
 void AM_ViewMan::addSettingsUndo(AM_ViewControl& control, const char* name) {
-    if (!hasStepFor<SettingsUndo>(currentUndo.get(), control))
-        addUndoObject(std::make_unique<SettingsUndo>(control, name));
+    if (hasStepFor<SettingsUndo>(currentUndo.get(), control))
+        return;
+    addUndoObject(std::make_unique<SettingsUndo>(control, name));
+    control.addPartsUndo(name);
 }
 
 void AM_ViewMan::addResizeUndo(AM_ViewControl& control, const char* name) {
@@ -61,6 +63,11 @@ void AM_ViewMan::addResizeUndo(AM_ViewControl& control, const char* name) {
 void AM_ViewMan::addColourUndo(AM_Colour& colour, const char* name) {
     if (!hasStepFor<ColourUndo>(currentUndo.get(), colour))
         addUndoObject(std::make_unique<ColourUndo>(colour, name));
+}
+
+void AM_ViewMan::addGraphicUndo(AM_Graphic& graphic, const char* name) {
+    if (!hasStepFor<GraphicUndo>(currentUndo.get(), graphic))
+        addUndoObject(std::make_unique<GraphicUndo>(*this, graphic, name));
 }
 
 void AM_ViewMan::validateUndo() {
@@ -99,8 +106,10 @@ void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk
         const ScopedValue history(constructionHistory, false); // clones have steps of their own
         walk(*step, true);
     }
-    if (editorEnabled)
-        collectSelection(); // controls have come or gone
+    if (editorEnabled) { // controls have come or gone
+        collectSelection();
+        refreshTools();
+    }
     draw();
     updateUndoButtons();
 }

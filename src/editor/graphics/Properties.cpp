@@ -4,6 +4,8 @@
 #include "foundation/Unicode.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <cstring>
 
 const std::string& ValueNames::operator[](float value) const {
@@ -34,6 +36,23 @@ template <class Value> void store(void* member, Value value) {
 int toInt(float value) {
     constexpr float limit = 2147483648.f;
     return value >= -limit && value < limit ? static_cast<int>(value) : 0;
+}
+
+/// With so many decimals, or more where it takes them to read the same number back.
+std::string formatNumber(float value, size_t decimals) {
+    if (!std::isfinite(value))
+        return AM_STD::formatText("%f", value);
+    char digits[64];
+    std::string text(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr);
+    size_t point = text.find('.');
+    if (point == text.npos) {
+        point = text.size();
+        text += '.';
+    }
+    const size_t length = point + 1 + decimals;
+    if (text.size() < length)
+        text.append(length - text.size(), '0');
+    return text;
 }
 
 } // namespace
@@ -79,7 +98,7 @@ void AM_ControlPropertyDesc::adjust(float steps) const {
 std::string AM_ControlPropertyDesc::getText() const {
     switch (kind) {
     case Float:
-        return AM_STD::formatText(step < 0.01f ? "%.5f" : "%.2f", load<float>(member));
+        return formatNumber(load<float>(member), step < 0.01f ? 5 : 2);
     case Integer:
         return choices ? (*choices)[getValue()] : AM_STD::formatText("%d", load<int>(member));
     case Boolean:
@@ -194,7 +213,7 @@ void PropertyWriter::writeText(const char* name, std::string_view value, int id)
 }
 
 void PropertyWriter::writeNumber(const char* name, float value, int id) {
-    writeText(name, AM_STD::formatText("%.2f", value), id);
+    writeText(name, formatNumber(value, 2), id);
 }
 
 void PropertyWriter::writeNumber(const char* name, int value, int id) {

@@ -72,6 +72,15 @@ void AM_View_PreferencesMenu::changeVisibility(bool shows, unsigned layers, bool
     hideControl(*getViewMan(), "PresetBrowserOVL");
 }
 
+/// One that is visible from the start has been read before the preferences were complete.
+void AM_View_PreferencesMenu::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (message == AM_Message_ViewInitialized && isVisible()) {
+        rebuildGroups();
+        updateLayout();
+    }
+    AM_FontControl::receiveMessage(sender, message, value, data);
+}
+
 bool AM_View_PreferencesMenu::isShown(const AM_PreferenceRecord& preference) const {
     if (contains(ignoredGroups, preference.group) || contains(ignoredPreferences, preference.key) ||
         findNameIndex(k_AlwaysIgnored, preference.key) >= 0)

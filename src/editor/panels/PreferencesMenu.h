@@ -18,6 +18,7 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point) override { isDragging = false; }
     void mouseWheel(int steps, int modifiers) override;
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
 
     void draw(AM_Context& context) override;
 

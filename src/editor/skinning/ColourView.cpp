@@ -251,13 +251,25 @@ void AM_View_ColourView::addElement(AM_Colour& gradient) {
     gradient.addChild(element.release());
 }
 
+/// Shows it, and hands it to the control that has asked for one.
+void AM_View_ColourView::giveColour(AM_Colour& newColour) {
+    choose(&newColour);
+    if (!requester)
+        return;
+    getViewMan()->addSettingsUndo(*requester, "colour");
+    for (const ControlRef<AM_ViewControl>& selected : getViewMan()->getSelection()) // they take it, too
+        if (selected)
+            getViewMan()->addSettingsUndo(*selected, "colour");
+    requester->receiveMessage(this, AM_Message_TakeColour, requesterSlot, &newColour);
+}
+
 void AM_View_ColourView::createGradient() {
     std::unique_ptr<AM_Colour> created = createColour("GRADIENT");
     AM_Colour& gradient = *created;
     getViewMan()->addColour(std::move(created));
     gradient.setValue({1, 1, 1, 1});
     addElement(gradient);
-    choose(&gradient);
+    giveColour(gradient);
 }
 
 bool AM_View_ColourView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
@@ -275,14 +287,7 @@ bool AM_View_ColourView::handleMenuCommand(AM_Point point, int code, int chosen,
             newColour = created.get();
             getViewMan()->addColour(std::move(created));
         }
-        choose(newColour);
-        if (!requester)
-            return true;
-        getViewMan()->addSettingsUndo(*requester, "colour");
-        for (const ControlRef<AM_ViewControl>& selected : getViewMan()->getSelection()) // they take it, too
-            if (selected)
-                getViewMan()->addSettingsUndo(*selected, "colour");
-        requester->receiveMessage(this, AM_Message_TakeColour, requesterSlot, newColour);
+        giveColour(*newColour);
         return true;
     }
     if (kind != ControlMenu::own)

@@ -32,6 +32,7 @@ private:
     void layOutEditor();
     void updateRows(float spacing);
     void renameColour(std::string_view name);
+    void giveColour(AM_Colour& newColour);
     void createGradient();
     void addElement(AM_Colour& gradient);
     std::unique_ptr<AM_Colour> createColour(const char* name) const;

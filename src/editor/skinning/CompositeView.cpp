@@ -1,6 +1,7 @@
 #include "editor/skinning/CompositeView.h"
 
 #include "editor/core/ControlMenu.h"
+#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
 #include "editor/graphics/Colour.h"
@@ -139,6 +140,7 @@ void AM_CompositeView::receiveMessage(AM_Object* sender, int message, int value,
     } else if (message == AM_Message_TextInputEnded && value >= k_RenameLayer && value <= k_NameGraphic) {
         const char* const text = static_cast<const char*>(data);
         if (value < k_NameGraphic) {
+            getViewMan()->addSettingsUndo(*this, "rename layer");
             renameLayer(value - k_RenameLayer, text);
         } else if (!graphic) {
             AM_STD::debugLog("we gotta create a CompositeGrphic!");
@@ -267,6 +269,37 @@ void AM_CompositeView::copyPropertiesTo(AM_ViewControl& clone) {
     auto& view = static_cast<AM_CompositeView&>(clone);
     view.layers = layers;
     view.numLayers = numLayers;
+}
+
+/// What the layers hold beside the controls in them.
+class LayersUndo final : public AM_UndoObject {
+public:
+    LayersUndo(AM_CompositeView& view, const char* name) : AM_UndoObject(name), view(&view), before(view.layers) {}
+
+    bool end() override {
+        if (view)
+            after = view->layers;
+        return view && after != before;
+    }
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+
+private:
+    using Layers = decltype(AM_CompositeView::layers);
+    void apply(const Layers& layers) const {
+        if (!view)
+            return;
+        view->layers = layers;
+        view->updateInspector();
+        view->redraw();
+    }
+
+    ControlRef<AM_CompositeView> view;
+    Layers before, after;
+};
+
+void AM_CompositeView::addPartsUndo(const char* name) {
+    getViewMan()->addUndoObject(std::make_unique<LayersUndo>(*this, name));
 }
 
 void AM_CompositeView::writeLayer(std::string& skin, int id) const {

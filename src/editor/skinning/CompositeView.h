@@ -57,20 +57,25 @@ public:
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeControl(std::string& skin) override;
     void copyPropertiesTo(AM_ViewControl& clone) override;
+    void addPartsUndo(const char* name) override;
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
     void contentChanged(const AM_ViewControl& child) override;
 
 private:
+    friend class LayersUndo;
+
     enum MaskMode { NoMask, Masked, Behind, MaskOnly, Intersect, CutOut };
     enum { k_NumEffects = 4, k_NumParameters = 4, k_NumFlags = 6 };
 
     struct Effect {
+        bool operator==(const Effect&) const = default;
         int type = 0;
         std::array<int, k_NumParameters> parameters{}; // percent
     };
     struct Layer {
+        bool operator==(const Layer&) const = default;
         std::string name;
         int blendMode = 0, maskMode = NoMask;
         int opacity = 100; // percent

@@ -346,7 +346,7 @@ void AM_View_EditMenus::addParameterItems(ControlMenu& menu) {
         const AM_ObjectNameRecord* const record = viewInterface.getModule(module);
         return record ? record->longName : "";
     };
-    const int chosen = getGlobalEditOption();
+    const int chosen = getMenuModule();
     const int current = chosen >= 0 && chosen < viewInterface.getNumModules() ? chosen : 0;
     const int modules = menu.addSubMenu(AM_STD::formatText("Module: %s", nameOfModule(current)));
     for (int module = 0; module < viewInterface.getNumModules(); ++module)

@@ -116,6 +116,7 @@ void AM_View_ShapeView::receiveMessage(AM_Object* sender, int message, int value
         redraw();
     if (message == AM_Message_TakeColour) { // for the shape, not for the slot of this control
         if (shape && value >= 0 && value < shape->getColourCount()) {
+            getViewMan()->addGraphicUndo(*shape, "shape");
             shape->setColour(value, static_cast<AM_Colour*>(data));
             redraw();
         }
@@ -127,6 +128,8 @@ void AM_View_ShapeView::receiveMessage(AM_Object* sender, int message, int value
 void AM_View_ShapeView::listenerValueChanged(int port, const AM_ParameterValue& value) {
     const float share = std::clamp(value.number(), 0.f, 1.f);
     const auto getSize = [share](float whole) { return roundHalfUp(whole * (0.8f * share + 0.2f)); };
+    if (shape && port != k_Value)
+        getViewMan()->addGraphicUndo(*shape, "shape");
     if (port == k_Value) {
         previewValue = share;
     } else if (port == k_Width) {
@@ -149,6 +152,7 @@ bool AM_View_ShapeView::mouseDown(AM_Point point, int) {
         return showMenu(point);
     }
     lastPoint = point;
+    getViewMan()->addGraphicUndo(*shape, "shape");
     const float cell = (point.x - parameterStrip.x) * static_cast<float>(parameterCount) / parameterStrip.width;
     selectedParameter = std::clamp(static_cast<int>(cell), 0, parameterCount - 1);
     shape->adjustParameter(selectedParameter, 0); // shows it
@@ -202,7 +206,10 @@ bool AM_View_ShapeView::handleMenuCommand(AM_Point point, int code, int chosen, 
         selectShape(dynamic_cast<AM_Shape*>(static_cast<AM_Graphic*>(item->data)));
         break;
     case AM_EditMenuCmd_SetColour:
-        if (shape && index < shape->getColourCount())
+        if (!shape)
+            break;
+        getViewMan()->addGraphicUndo(*shape, "shape");
+        if (index < shape->getColourCount())
             shape->setColour(index, dynamic_cast<AM_Colour*>(static_cast<AM_Tree*>(item->data)));
         updateColourViews();
         break;

@@ -63,7 +63,7 @@ AM_View_TreeGraph::AM_View_TreeGraph(AM_ViewMan* viewMan, const AM_Rect& bounds)
 // --- Rows
 
 AM_ViewControl* AM_View_TreeGraph::getCurrentNode() {
-    if (!currentNode)
+    if (!currentNode || currentNode->isDisposed())
         currentNode = getViewMan()->getEditRootControl();
     return currentNode.get();
 }

@@ -83,6 +83,17 @@ BOOST_AUTO_TEST_CASE(layers_become_one_image) {
     }
 }
 
+BOOST_FIXTURE_TEST_CASE(layers_have_steps_of_their_own, Composite) {
+    viewMan().addSettingsUndo(view(), "property"); // as the inspector's fields do
+    set("opacity", 1, "0");
+    viewMan().validateUndo();
+    const std::string changed = getImage();
+    viewMan().undo();
+    BOOST_TEST(getImage() == "ff0000ff 0000ffff 0000ffff ");
+    viewMan().redo();
+    BOOST_TEST(getImage() == changed);
+}
+
 BOOST_FIXTURE_TEST_CASE(effects, Composite) {
     set("opacity", 1, "0");
     set("FX_0_type", 0, "shadow"); // 10 to the right

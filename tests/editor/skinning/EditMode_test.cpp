@@ -104,18 +104,46 @@ BOOST_AUTO_TEST_CASE(a_skin_is_made_undone_redone_and_saved) {
 
 BOOST_AUTO_TEST_CASE(clones_follow_the_cloning_mode) {
     const AM_ParamInfo& cutoff = parameter("VCF0:Cut");
+    std::string clonesName, clonesCaption;
     const auto getCloned = [&](int mode, int modifiers) {
         viewMan().setGlobalEditOption(mode);
         click(AM_Point{480, 380});
         click("First");
         drag("First", 50, 0, platform::ModifierControl | modifiers);
         const AM_ParamInfo* const parameter = selected()->getParamInfo(0);
+        clonesName = selected()->getName();
+        clonesCaption = selected()->getLabelText();
         viewMan().undo();
         return parameter ? parameter->ParamID : -1;
     };
     BOOST_TEST(getCloned(0, 0) == -1);
     BOOST_TEST(getCloned(1, 0) == cutoff.ParamID + 1);
     BOOST_TEST(getCloned(0, platform::ModifierAlt) == cutoff.ParamID);
+    // Only within the module, and only what the port accepts. Who gets none says its own name.
+    const std::span<const int> kinds = find("First").getPortDescriptor(0)->kinds;
+    find("First").addLabel(0x1100);
+    int numConnected = 0;
+    for (int step = 1; step <= 16; ++step) {
+        const int cloned = getCloned(step, 0);
+        const AM_ParamInfo* const info = cloned < 0 ? nullptr : interface().getParameterInfo(cloned, false);
+        numConnected += info != nullptr;
+        BOOST_TEST((!info || info->moduleIndex == cutoff.moduleIndex));
+        BOOST_TEST((!info || std::find(kinds.begin(), kinds.end(), info->type) != kinds.end()));
+        BOOST_TEST(clonesCaption == (info ? info->name : clonesName));
+    }
+    BOOST_TEST(numConnected > 1);
+    BOOST_TEST(numConnected < 16);
+}
+
+BOOST_AUTO_TEST_CASE(a_label_in_a_pane_keeps_its_text) {
+    choose(AM_Point{300, 300}, "create control/Pane");
+    const std::string pane = selected()->getName();
+    choose(pane, "create control/Label");
+    AM_ViewControl& label = *selected();
+    label.setProperty("labeltext", 0, "Title");
+    viewMan().undo();
+    viewMan().redo();
+    BOOST_TEST(label.getText() == "Title");
 }
 
 BOOST_AUTO_TEST_CASE(clones_follow_the_author_and_have_steps_of_their_own) {

@@ -1,5 +1,6 @@
 #include "editor/core/MessageBox.h"
 #include "editor/core/RootView.h"
+#include "editor/graphics/Colour.h"
 
 #include "SkinAuthor.h"
 
@@ -7,7 +8,10 @@
 
 namespace {
 
-constexpr char k_Skin[] = "CONTROL type='Pane' name='Skin' bounds='0 0 500 400' parent='root' layerMask='1'\n"
+constexpr char k_Skin[] = "DEFAULT type='Font' property='FontSize' id='0' value='11'\n"
+                          "GRAPHIC type='rounded rect' name='plate'\n"
+                          "GR_PROPERTY graphic='plate' name='radius' id='0' value='0.0417'\n"
+                          "CONTROL type='Pane' name='Skin' bounds='0 0 500 400' parent='root' layerMask='1'\n"
                           "CONTROL type='Knob' name='First' bounds='40 40 40 40' parent='Skin' layerMask='1'\n";
 constexpr AM_Point k_Beside{560, 450};
 
@@ -55,8 +59,22 @@ BOOST_AUTO_TEST_CASE(what_was_read_while_playing_is_saved) {
     choose(k_Beside, "check out");
     chooseSkin("Two");
     choose(k_Beside, "back to edit"); // there is still room for the menu
+    const auto addColour = [&] {
+        viewMan().addColour(std::make_unique<AM_Colour>(&viewMan(), nullptr, 0x123456FF));
+        AM_Colour* colour = viewMan().getFirstColour();
+        while (colour->getNext())
+            colour = static_cast<AM_Colour*>(colour->getNext());
+        return colour;
+    };
+    find("Skin").setColour(addColour(), 0);
+    const std::string slip = addColour()->getName();
     choose(k_Beside, "save changes");
-    BOOST_TEST(contains(read(scripts / "Two.txt"), "name='First'"));
+    const std::string saved = read(scripts / "Two.txt");
+    BOOST_TEST(contains(saved, "name='First'"));
+    BOOST_TEST(contains(saved, "DEFAULT type='Font' property='FontSize' id='0' value='11'"));
+    BOOST_TEST(contains(saved, "value='0.0417'"));
+    BOOST_TEST(contains(saved, std::string("COLOUR name='") + find("Skin").getColour(0)->getName()));
+    BOOST_TEST(!contains(saved, slip));
     BOOST_TEST(read(scripts / "Two.txt.original") == k_Skin);
 
     // A skin without anything is a mistake.

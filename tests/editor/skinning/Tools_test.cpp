@@ -1,4 +1,5 @@
 #include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
 #include "editor/skinning/Noise.h"
 #include "editor/skinning/TreeGraph.h"
 #include "support/ControlTables.h"
@@ -15,6 +16,7 @@ const ControlType k_Types[] = {{"EditMenus", {"iterate"}},
                                {"TreeGraph"}};
 
 constexpr char k_Skin[] = "COLOUR name='warm' rgba='ff8040ff'\n"
+                          "GRAPHIC type='rounded rect' name='plate'\n"
                           "COLOUR name='cold' rgba='4080ffff'\n"
                           "CONTROL type='Pane' name='Skin' bounds='300 0 500 400' parent='root' layerMask='1'\n"
                           "CONTROL type='Slider' name='One' bounds='400 40 40 40' parent='Skin' layerMask='1'\n"
@@ -89,6 +91,26 @@ BOOST_FIXTURE_TEST_CASE(channels_of_a_colour, Author) {
     BOOST_TEST(std::fabs(red.getGreen() - 0.5f) < 0.02f);
     viewMan().undo();
     BOOST_TEST(red.getGreen() == 0);
+}
+
+BOOST_FIXTURE_TEST_CASE(work_on_a_shape_has_steps_of_its_own, Author) {
+    open('s');
+    const std::string lab = "*i*ShapeEditor";
+    const auto write = [&] {
+        std::string text;
+        viewMan().findGraphic("plate")->writeGraphic(text);
+        return text;
+    };
+    choose(lab, "select shape/plate");
+    const std::string before = write();
+    drag(on(lab, 0.1f, 0.95f), 0, -7);
+    const std::string after = write();
+    BOOST_TEST(after != before);
+    BOOST_TEST(countUndoSteps() == 1);
+    viewMan().undo();
+    BOOST_TEST(write() == before);
+    viewMan().redo();
+    BOOST_TEST(write() == after);
 }
 
 BOOST_FIXTURE_TEST_CASE(gradients_get_rows_of_fields, Author) {
