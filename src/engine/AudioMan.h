@@ -152,7 +152,7 @@ public:
     virtual std::string describeFeatures() { return {}; } // tags for the present sound, from products that know any
     std::string getFeatureTags(bool hasOwnTags) override;
     /// False when the file holds no preset; a broken NKS file throws a std::exception.
-    bool loadPreset(const AM_FilePath& path);
+    bool loadPreset(const AM_FilePath& path, const AM_StateScope& scope = {});
 
     // Preferences (AudioMan_preferences.cpp)
     virtual void loadPreferences();

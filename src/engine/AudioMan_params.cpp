@@ -47,11 +47,11 @@ int AM_AudioMan::mapParameterIndex(int publishedIndex) {
 // Values
 
 bool AM_AudioMan::isRestoringValues() {
-    return !paraMan || paraMan->isRestoringValues();
+    return !paraMan || paraMan->getReading().isRunning();
 }
 
 bool AM_AudioMan::isFromPreset(int index) {
-    return paraMan->isFromText(index);
+    return paraMan->getReading().isFromText(index);
 }
 
 void AM_AudioMan::setParameterValue(int index, float value, bool mapped) {

@@ -17,16 +17,6 @@ namespace {
 
 constexpr const char* defaultPreset = "/patches/default.v2o";
 
-/// Set until the end of the scope, however that is left.
-struct ReaderFlag {
-    explicit ReaderFlag(AM_ParaMan& manager) : manager(manager) { manager.setReaderFlag(true); }
-    ~ReaderFlag() { manager.setReaderFlag(false); }
-    ReaderFlag(const ReaderFlag&) = delete;
-    ReaderFlag& operator=(const ReaderFlag&) = delete;
-
-    AM_ParaMan& manager;
-};
-
 } // namespace
 
 AM_InstanceRec::~AM_InstanceRec() {
@@ -69,10 +59,8 @@ void AM_AudioMan::loadPreferences() {
     else
         debugLog("NO CParamTable in INSTANCE REC");
     refreshState();
-    if (filesystem->exists(defaultPreset)) {
-        const ReaderFlag flag(*paraMan);
-        loadPreset(defaultPreset);
-    }
+    if (filesystem->exists(defaultPreset))
+        loadPreset(defaultPreset, {.debugSwitches = true});
 }
 
 /// Takes over what the product's instances share; the first one builds it. Among too many products it stays alone.

@@ -167,7 +167,7 @@ std::string AM_AudioMan::getFeatureTags(bool hasOwnTags) {
     return isWanted ? tags : std::string();
 }
 
-bool AM_AudioMan::loadPreset(const AM_FilePath& path) {
+bool AM_AudioMan::loadPreset(const AM_FilePath& path, const AM_StateScope& scope) {
     debugLog("void AM_AudioMan::loadPreset()");
     AM_ASSERT_TEXT(filesystem, "Plugin must call createFilesystem() in it's constructor!");
     const std::shared_ptr<AM_VirtualFile> file = filesystem->open(path, AM_Filesystem::kRead);
@@ -177,13 +177,13 @@ bool AM_AudioMan::loadPreset(const AM_FilePath& path) {
     const int size = static_cast<int>(file->getSize());
     const AM_FilePath extension = path.getExtension();
     if (extension == AM_FilePath("v2o"))
-        return setStateInfo(content, size, false);
+        return setStateInfo(content, size, false, scope);
     if (extension == AM_FilePath("fxp") && size > fxpHeaderSize)
-        return setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false);
+        return setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false, scope);
     if (extension != AM_FilePath("nksf"))
         return false;
     debugLog("loading .nksf");
     NKS_Data data;
     NKS_File::load({content, static_cast<size_t>(size)}, data);
-    return setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false);
+    return setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false, scope);
 }

@@ -451,9 +451,9 @@ void AM_ParaMan::setPatchVersion(int version, bool quiet) {
 
 int AM_ParaMan::findModuleIndex(const char* text) {
     if (std::strcmp(text, "Current") == 0)
-        return currentModule;
+        return reading.currentModule;
     if (std::strcmp(text, "Selected") == 0)
-        return selectedModule > 0 ? selectedModule : currentModule;
+        return reading.selectedModule > 0 ? reading.selectedModule : reading.currentModule;
     const int count = owner->getNumModules();
     for (int i = 0; i < count; i++) {
         const int candidate = (lastFoundModule + i) % count;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "parameters/ParameterInterface.h"
+#include "parameters/PresetReading.h"
 
 #include <array>
 #include <atomic>
@@ -153,22 +154,11 @@ public:
     void releaseHostCalls();
     /// True when the call has to wait for that, or is none of the host's business.
     bool holdHostCall(int type, int value);
-    /// The preset being read has set it: it won't take its default.
-    void markAsMentioned(int index) {
-        unmentioned[index] = false;
-        if (!fromText.empty())
-            fromText[index] = true;
-    }
-    bool isFromText(int index) const { return !fromText.empty() && fromText[index]; }
-    /// Whether lines and scripts of presets leave it as it is.
-    bool isKept(const AM_ParamInfo& info) const { return info.has(keptFlags); }
-    int getReadPosition() const { return readPosition; }
-    void setReadPosition(int position) { readPosition = position; }
-    void setReaderFlag(bool on) { readerFlag = on; }
+    PresetReading& getReading() { return reading; }
+    int getReadPosition() const { return reading.position; }
+    void setReadPosition(int position) { reading.position = position; }
     void setClientData(int64_t data) { clientData = data; }
     int64_t getClientData() const { return clientData; }
-    int getStateInfoLevel() const { return stateInfoLevel; }
-    bool isRestoringValues() const { return stateInfoLevel >= 0 || immediateMark; }
 
 private:
     friend class PresetReader;
@@ -290,15 +280,7 @@ private:
 
     // Preset reader and writer
     std::vector<std::pair<int, int>> heldHostCalls; // type, value
-    int stateInfoLevel = -1;                        // -1 when no preset is being read, 0 for the outermost one
-    std::vector<bool> unmentioned; // parameters that take their defaults at the end of the preset being read
-    std::vector<bool> fromText;    // what that preset has set; empty when none is being read
-    uint32_t keptFlags = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved;
-    bool immediateMark = false;
-    int readPosition = 0;
-    bool readerFlag = false;
+    PresetReading reading;
     int64_t clientData = 0; // the caller's own
-    int currentModule = -1;
-    int selectedModule = 0; // the only one that is being read, 0 when all are
     std::shared_ptr<ParamKeyWords> keyWords;
 };

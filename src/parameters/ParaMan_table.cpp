@@ -124,7 +124,6 @@ void AM_ParaMan::clearTable(int count) {
     values.assign(count, 0.0f);
     cells.assign(count, nullptr);
     rampSlotOf.assign(count, -1);
-    unmentioned.assign(count, false);
     rampSlots.clear();
     xyAxes.clear();
     modSourceSelectors.clear();

@@ -152,7 +152,7 @@ float AM_ParaMan::clampValue(const AM_ParamInfo& info, float value) const {
 
 /// Values glide while the engine renders, unless they are wanted at once or come with a preset.
 bool AM_ParaMan::glides(int index, float value, bool isWantedAtOnce) const {
-    if (rampSlotOf[index] < 0 || isWantedAtOnce || stateInfoLevel > 0 || immediateMark || !rampsRunning)
+    if (rampSlotOf[index] < 0 || isWantedAtOnce || !reading.glides() || !rampsRunning)
         return false;
     return value != values[index] || isRampQueued(rampSlotOf[index]);
 }
@@ -415,7 +415,7 @@ std::vector<char> AM_ParaMan::getParameterList() {
 
 void AM_ParaMan::applyParameterList(const std::vector<char>& list) {
     std::lock_guard guard(owner->getInstanceLock());
-    const ScopedValue immediate(immediateMark, true);
+    const ScopedValue immediate(reading.isAtOnce, true);
     stopRamps();
     rampsRunning = false;
 

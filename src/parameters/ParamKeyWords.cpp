@@ -90,10 +90,10 @@ public:
     void setFloat(float value) override {
         AM_ParamInfo* info = findRecord();
         if (!info || kind != k_Value || info->kind() == AM_Param_Meter || info->kind() == AM_Param_Complex ||
-            paraMan.isKept(*info))
+            paraMan.getReading().keeps(*info))
             return;
         debugLog("setting Parameter %d (%s) to %.2f\n", info->ParamID, info->name, value);
-        paraMan.markAsMentioned(info->ParamID);
+        paraMan.getReading().markAsMentioned(info->ParamID);
         paraMan.setParameterByIndex(info->ParamID, value, k_SetUpSampleRate, true);
     }
     void* resolve() override { return findRecord(); }
@@ -500,11 +500,11 @@ bool ParamKeyWords::setValue(const std::string& name, float value) {
         debugLog("ERROR: Can't write numerical value to  %s.%s\n", modulePart, part);
         return false;
     }
-    if (paraMan.isKept(*info))
+    if (paraMan.getReading().keeps(*info))
         return true;
     if (info->type == AM_Param_Integer)
         value = std::trunc(value);
-    paraMan.markAsMentioned(info->ParamID);
+    paraMan.getReading().markAsMentioned(info->ParamID);
     paraMan.setParameterByIndex(info->ParamID, value, k_SetUpSampleRate, true);
     return true;
 }

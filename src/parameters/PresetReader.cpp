@@ -6,10 +6,10 @@
 #include "foundation/ScopedValue.h"
 #include "model/FindParameter.h"
 #include "model/ProcessDescription.h"
-#include "parameters/BinaryCodec.h"
 #include "parameters/ParaMan.h"
 #include "parameters/ParamKeyWords.h"
 #include "parameters/PresetAdapter.h"
+#include "parameters/PresetChunks.h"
 #include "parameters/PresetMeta.h"
 #include "parameters/PresetSources.h"
 #include "parameters/PresetText.h"
@@ -25,13 +25,7 @@ namespace {
 
 constexpr int maxLine = 251; // characters, blanks and comments not counted
 constexpr int maxLevel = 7;  // of readings that start each other
-constexpr int maxBinarySize = 1000000;
 constexpr std::size_t maxIdWithColon = 8;
-constexpr uint32_t chunkMagic = PresetChunkHeader::expectedMagic;
-
-uint32_t reverseBytes(uint32_t word) {
-    return word << 24 | (word & 0xFF00) << 8 | (word >> 8 & 0xFF00) | word >> 24;
-}
 
 /// Splits "VCF0:Cutoff"; false without a colon.
 bool splitId(const std::string& text, std::string& module, std::string& parameter) {
@@ -54,20 +48,11 @@ private:
     /// What happens to parameters that the preset doesn't mention.
     enum class Rest { Undecided, GetsDefaults, Stays };
 
-    struct Chunk {
-        std::string_view data;
-        bool isReversed; // written by a host of the other byte order
-    };
-
-    /// Readings can start each other; each leaves the manager as it found it.
+    /// Readings can start each other: the outer one goes on where it was, but what the inner one mentions counts.
     struct Nesting {
         AM_ParaMan& manager;
         const bool stopsRamps;
-        const int module = manager.currentModule;
-        const int position = manager.readPosition;
-        const ScopedValue<int> selection;
-        const ScopedValue<uint32_t> keptFlags;
-        const ScopedValue<std::vector<bool>> fromText;
+        PresetReading outer;
 
         Nesting(AM_ParaMan& manager, int mode, const AM_StateScope& scope);
         ~Nesting();
@@ -78,9 +63,6 @@ private:
     void checkProduct();
     void findAdapter(const std::string& product);
     void finishTranslation();
-    void readBinarySection(std::string_view whole);
-    void indexChunks(std::string_view bytes);
-    bool findComplexChunk(int number, const AM_ParamInfo& info, std::string& data) const;
 
     void readLine();
     void skipComment();
@@ -133,8 +115,7 @@ private:
     PresetAdapter* adapter = nullptr;
     bool adaptsKeys = false; // of the current module
     PresetSources sources, secondarySources;
-    std::string binary;
-    std::vector<Chunk> chunks;
+    const PresetChunks chunks;
     std::unique_ptr<AM_ScriptMachine> scripts;
     std::string formerTuning;
     bool hasTuning = false;
@@ -152,13 +133,16 @@ static uint32_t getKeptFlags(int mode, const AM_StateScope& scope) {
 }
 
 PresetReader::Nesting::Nesting(AM_ParaMan& manager, int mode, const AM_StateScope& scope)
-    : manager(manager), stopsRamps(mode != k_Setting_Module), selection(manager.selectedModule, scope.module),
-      keptFlags(manager.keptFlags, getKeptFlags(mode, scope)),
-      fromText(manager.fromText, std::vector<bool>(manager.infos.size())) {
-    if (++manager.stateInfoLevel > maxLevel)
+    : manager(manager), stopsRamps(mode != k_Setting_Module), outer(manager.reading) {
+    PresetReading& reading = manager.reading;
+    if (++reading.level > maxLevel)
         debugLog("stateInfoLevel exceeds limit");
-    manager.currentModule = -1;
-    manager.readPosition = 0;
+    reading.hasDebugSwitches |= scope.debugSwitches;
+    reading.selectedModule = scope.module;
+    reading.keptFlags = getKeptFlags(mode, scope);
+    reading.fromText.assign(manager.infos.size(), false);
+    reading.currentModule = -1;
+    reading.position = 0;
     if (stopsRamps)
         manager.stopRamps();
 }
@@ -166,23 +150,22 @@ PresetReader::Nesting::Nesting(AM_ParaMan& manager, int mode, const AM_StateScop
 PresetReader::Nesting::~Nesting() {
     if (stopsRamps)
         manager.rampsRunning = false;
-    manager.currentModule = module;
-    manager.readPosition = position;
-    debugLog("stateInfoLevel level back to %d", std::min(manager.stateInfoLevel, maxLevel));
-    --manager.stateInfoLevel;
+    debugLog("stateInfoLevel level back to %d", std::min(manager.reading.level, maxLevel));
+    outer.unmentioned.swap(manager.reading.unmentioned);
+    manager.reading = std::move(outer);
 }
 
 PresetReader::PresetReader(AM_ParaMan& manager, std::string_view state, int mode, const AM_StateScope& scope)
     : manager(manager), engine(*manager.owner), mode(mode), selectedModule(scope.module),
       followsLocked(mode != k_Setting_HostProject && scope.locked == AM_LockedParameters::FollowLocked),
       sampleRate(engine.getProcessContext()->sampleRateFloat), nesting(manager, mode, scope),
-      text(state.substr(0, state.find('\0'))), position(manager.readPosition), module(manager.currentModule),
-      sources(manager.modSources, false), secondarySources(manager.secondaryModSources, true) {
+      text(state.substr(0, state.find('\0'))), position(manager.reading.position),
+      module(manager.reading.currentModule), sources(manager.modSources, false),
+      secondarySources(manager.secondaryModSources, true), chunks(text, state) {
     if (selectedModule != 0 || mode == k_Setting_Module)
         rest = Rest::Stays;
     if (const AM_ParamInfo* name = findTuningName())
         formerTuning = static_cast<const char*>(engine.getParameterText(name->ParamID));
-    readBinarySection(state);
 }
 
 bool PresetReader::read() {
@@ -265,78 +248,8 @@ void PresetReader::findAdapter(const std::string& product) {
 void PresetReader::finishTranslation() {
     if (!adapter)
         return;
-    const ScopedValue immediate(manager.immediateMark, true);
+    const ScopedValue immediate(manager.reading.isAtOnce, true);
     adapter->finishPreset();
-}
-
-/// The last section that can be decoded counts. Without one, the data may follow behind the end of the text as it is.
-void PresetReader::readBinarySection(std::string_view whole) {
-    constexpr std::string_view mark = "$$$$";
-    std::string decoded;
-    bool isFound = false;
-    std::size_t begin = text.find(mark);
-    while (begin != std::string_view::npos && begin + 50 < text.size()) {
-        begin = std::min(text.find_first_not_of('$', begin), text.size());
-        const std::size_t next = text.find(mark, begin);
-        const std::string_view section = text.substr(begin, next == std::string_view::npos ? next : next - begin);
-        int size = 0;
-        AM_STD::scanInt(std::string(section.substr(0, 16)).c_str(), &size);
-        if (size <= 0)
-            debugLog("couldn't determine max size of compressed binary chunk.../n");
-        else if (size > maxBinarySize)
-            debugLog("Horribly big number for binary chunk: %d/n", size);
-        else if (AM_BinaryCodec::decode(&decoded, section, size)) {
-            binary = decoded;
-            isFound = true;
-        }
-        begin = next;
-    }
-    if (isFound) {
-        indexChunks(binary);
-        return;
-    }
-    // Aligned to four bytes, counted from where the text began for its writer.
-    for (std::size_t gap = 1; gap <= 4 && text.size() + gap + sizeof chunkMagic <= whole.size(); ++gap) {
-        const std::string_view bytes = whole.substr(text.size() + gap);
-        uint32_t magic;
-        std::memcpy(&magic, bytes.data(), sizeof magic);
-        if (magic == chunkMagic || magic == reverseBytes(chunkMagic)) {
-            indexChunks(bytes);
-            return;
-        }
-    }
-}
-
-void PresetReader::indexChunks(std::string_view bytes) {
-    while (bytes.size() >= sizeof(PresetChunkHeader)) {
-        PresetChunkHeader header;
-        std::memcpy(&header, bytes.data(), sizeof header);
-        const bool isReversed = header.magic == reverseBytes(chunkMagic);
-        if (!isReversed && header.magic != chunkMagic) {
-            debugLog("FOUND INVALID BINARY CHUNK #%d\n", static_cast<int>(chunks.size()));
-            return;
-        }
-        bytes.remove_prefix(sizeof header);
-        const uint32_t size = isReversed ? reverseBytes(header.size) : header.size;
-        if (size > bytes.size())
-            return;
-        chunks.push_back({bytes.substr(0, size), isReversed});
-        bytes.remove_prefix(size);
-    }
-}
-
-bool PresetReader::findComplexChunk(int number, const AM_ParamInfo& info, std::string& data) const {
-    if (chunks.empty())
-        debugLog("Binary Chunks are NULL!\n");
-    if (number < 0 || number >= static_cast<int>(chunks.size()) || chunks[number].data.empty())
-        return false;
-    const Chunk& chunk = chunks[number];
-    data = chunk.data.substr(0, std::size_t{1} + info.capacity()); // more is refused anyway
-    if (chunk.isReversed && !info.has(AM_ParamFlag_Bytes)) {
-        for (std::size_t i = 0; i + 4 <= data.size(); i += 4)
-            std::reverse(data.begin() + i, data.begin() + i + 4);
-    }
-    return true;
 }
 
 // --- Lines
@@ -498,7 +411,7 @@ void PresetReader::applyLock() {
 }
 
 void PresetReader::markAll(bool on) {
-    manager.unmentioned.assign(manager.infos.size(), on);
+    manager.reading.unmentioned.assign(manager.infos.size(), on);
 }
 
 // --- Modules and parameters
@@ -581,7 +494,7 @@ const AM_ParamInfo* PresetReader::findParameterLine() {
 
 void PresetReader::applyParameter(const AM_ParamInfo& info) {
     waiting = nullptr;
-    if (info.type == AM_Param_Meter || info.has(manager.keptFlags))
+    if (info.type == AM_Param_Meter || manager.reading.keeps(info))
         return;
     if (followsLocked && info.has(AM_ParamFlag_Locked)) {
         waiting = &info;
@@ -592,7 +505,7 @@ void PresetReader::applyParameter(const AM_ParamInfo& info) {
 }
 
 void PresetReader::applyValue(const AM_ParamInfo& info) {
-    manager.markAsMentioned(info.ParamID);
+    manager.reading.markAsMentioned(info.ParamID);
     float number;
     switch (info.kind()) {
     case AM_Param_Integer:
@@ -640,7 +553,7 @@ void PresetReader::applyComplex(const AM_ParamInfo& info) {
     if (number < 0)
         debugLog("CHUNK INDEX UNDEFINED - '%s'", value);
     std::string data;
-    if (!findComplexChunk(number, info, data)) {
+    if (!chunks.find(number, info, data)) {
         debugLog("CHUNK IS NULL\n");
         return;
     }
@@ -684,7 +597,7 @@ void PresetReader::applyDebugSwitch() {
         {"!SMOOTH_MIDI_CTRLS", "LIGHT", k_Pref_ControllerSmoothing, 1},
         {"!SMOOTH_MIDI_CTRLS", "SMOOTH", k_Pref_ControllerSmoothing, 2},
     };
-    if (!manager.readerFlag)
+    if (!manager.reading.hasDebugSwitches)
         return;
     for (const auto& candidate : switches) {
         if (key == candidate.key && value == candidate.value)
@@ -705,7 +618,7 @@ void PresetReader::keepTuningWhole() {
     const AM_ParamInfo* name = findTuningName();
     if (!name || hasTuning)
         return;
-    manager.markAsMentioned(name->ParamID);
+    manager.reading.markAsMentioned(name->ParamID);
     if (formerTuning != static_cast<const char*>(engine.getParameterText(name->ParamID)))
         setText(*name, formerTuning);
 }
@@ -723,7 +636,7 @@ void PresetReader::setDefaults() {
     if (patchVersion != 0)
         manager.setPatchVersion(patchVersion, false);
     for (const AM_ParamInfo& info : manager.infos) {
-        if (!manager.unmentioned[info.ParamID] ||
+        if (!manager.reading.unmentioned[info.ParamID] ||
             info.has(AM_ParamFlag_Locked | AM_ParamFlag_Instance | AM_ParamFlag_NotSaved | AM_ParamFlag_Hidden))
             continue;
         if (info.type == AM_Param_Text)
@@ -751,9 +664,9 @@ void AM_ParaMan::callHost(int type, int value) {
 
 bool AM_ParaMan::holdHostCall(int type, int value) {
     std::lock_guard guard(owner->getInstanceLock());
-    if (immediateMark) // a MIDI program: whoever selects one tells the host
+    if (reading.isAtOnce) // a MIDI program: whoever selects one tells the host
         return true;
-    if (stateInfoLevel < 0)
+    if (!reading.holdsHostCalls())
         return false;
     heldHostCalls.emplace_back(type, value);
     return true;
@@ -763,7 +676,7 @@ void AM_ParaMan::releaseHostCalls() {
     std::vector<std::pair<int, int>> calls;
     {
         std::lock_guard guard(owner->getInstanceLock());
-        if (stateInfoLevel < 0)
+        if (!reading.holdsHostCalls())
             calls.swap(heldHostCalls);
     }
     std::sort(calls.begin(), calls.end());

@@ -12,4 +12,5 @@ struct AM_StateScope {
     int module = 0;               // the object index of one module, with the modules in it; 0: all
     bool instanceSettings = true; // also what belongs to this instance alone, as its channel layout
     AM_LockedParameters locked = AM_LockedParameters::Stay;
+    bool debugSwitches = false; // only the preset that every new instance starts with may set them
 };

@@ -425,7 +425,7 @@ BOOST_AUTO_TEST_CASE(a_preset_can_make_a_module_load_another) {
     BOOST_TEST(level == 12);
     BOOST_TEST(synth.get("OSC1", "Wave") == 3); // went on where it was
     BOOST_TEST(synth.get("VCF0", "Cut") == 9);
-    BOOST_TEST(synth.paraMan->getStateInfoLevel() == -1);
+    BOOST_TEST(synth.paraMan->getReading().level == -1);
 }
 
 BOOST_AUTO_TEST_CASE(glides_end_where_they_were_going) {
