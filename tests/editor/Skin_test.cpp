@@ -120,6 +120,7 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
             BOOST_TEST(editor.viewMan().getRootControl()->getControlInPoint(editor.on(place, 0.9f)) ==
                        &editor.find(behind)); // the list of presets is in reach all the time
     }
+    BOOST_TEST(editor.viewMan().getInfo(0).title == "Chorus"); // not the name of its switch
 }
 
 BOOST_AUTO_TEST_CASE(the_editor_stays_on_the_screen) {

@@ -1,6 +1,7 @@
 #include "editor/controls/Painting.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
@@ -67,5 +68,6 @@ void showValueText(AM_ViewControl& control, int port, std::string_view text) {
     if (!parameter)
         return;
     const AM_ObjectNameRecord* const module = control.getInterface().getModule(parameter->moduleIndex);
-    control.getViewMan()->showInfo(0, 1, module ? module->longName : "", parameter->name, text);
+    control.getViewMan()->showInfo(0, 1, module ? module->longName : "",
+                                   getShownName(control.getInterface(), *parameter), text);
 }

@@ -2,6 +2,7 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
@@ -211,7 +212,7 @@ void AM_ViewControl::showParameterValue(int index, const AM_ParameterValue& valu
         return;
     const AM_ParamInfo& parameter = *port->paramInfo;
     const AM_ObjectNameRecord* const module = getInterface().getModule(parameter.moduleIndex);
-    viewMan->showInfo(0, 1, module ? module->longName : "", parameter.name,
+    viewMan->showInfo(0, 1, module ? module->longName : "", getShownName(getInterface(), parameter),
                       port->valueToString->valueToString(viewMan, &parameter, value.number()));
 }
 

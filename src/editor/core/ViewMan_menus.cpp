@@ -5,6 +5,7 @@
 #include "editor/core/MenuView.h"
 #include "editor/core/MessageBox.h"
 #include "editor/core/Overlay.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/ProductLinks.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ViewMan.h"
@@ -339,7 +340,8 @@ void AM_ViewMan::watchMidiLearn() {
     if (!parameter || midiLearnTicks % k_LearnInfoInterval != k_LearnInfoInterval - 1)
         return;
     const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
-    showInfo(0, 1, module ? module->longName : "", std::string(parameter->name) + ": move a controller", "Esc ends it");
+    showInfo(0, 1, module ? module->longName : "",
+             std::string(getShownName(viewInterface, *parameter)) + ": move a controller", "Esc ends it");
 }
 
 void AM_ViewMan::unlearnMidi(int parameter) {

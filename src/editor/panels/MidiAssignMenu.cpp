@@ -2,6 +2,7 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -346,7 +347,8 @@ void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
                 subMenu = menu.addSubMenu(module->longName);
             const int id = parameter->ParamID;
             menu.addCheck(
-                parameter->name, id == current, [this, id, mode] { assign(id, mode); }, subMenu);
+                getShownName(getInterface(), *parameter), id == current, [this, id, mode] { assign(id, mode); },
+                subMenu);
         }
     }
     for (const AM_MidiMode selected : {AM_MidiMode_Selected, AM_MidiMode_FineSelected})

@@ -1,4 +1,5 @@
 #include "bridge/ViewInterface.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -201,7 +202,8 @@ std::string AM_View_MidiAssignMenu::getParameterText(const AM_ParamInfo& paramet
     const AM_ObjectNameRecord* const module = getInterface().getModule(parameter.moduleIndex);
     if (!module)
         return "none";
-    return moduleNames.size() == 1 ? parameter.name : AM_STD::formatText("%s: %s", module->longName, parameter.name);
+    const char* const name = getShownName(getInterface(), parameter);
+    return moduleNames.size() == 1 ? name : AM_STD::formatText("%s: %s", module->longName, name);
 }
 
 void AM_View_MidiAssignMenu::drawText(AM_Context& context, std::string_view text, const AM_Rect& cell,
