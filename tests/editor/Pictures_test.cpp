@@ -1,7 +1,11 @@
 #include "editor/graphics/PngFile.h"
+#include "editor/graphics/PngGraphic.h"
 #include "support/ControlTables.h"
 
 #include <boost/test/unit_test.hpp>
+
+#include <chrono>
+#include <thread>
 
 // What every control, graphic and filter of any skin looks like, at every size of the editor. With
 // QUILLANE_LOOK=<folder> the pictures end up there.
@@ -52,6 +56,12 @@ struct Gallery : EditorFixture {
         fill("colours", find("C").getNumColours(), "red");
         fill("graphics", find("C").getNumGraphics(), graphic);
         addSkin(lines);
+        // Images come from another thread.
+        const auto* const image = dynamic_cast<const AM_PngGraphic*>(viewMan().findGraphic(graphic));
+        for (int i = 0; i < 500 && image && image->getUseCount() > 0 && !image->isLoaded(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            tick();
+        }
     }
 
     std::vector<uint8_t> paintAll() {

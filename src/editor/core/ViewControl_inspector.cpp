@@ -134,7 +134,9 @@ void AM_ViewControl::updateInspector() {
         field->bindName(this);
         PropertyRows rows;
         getProperties(rows);
-        std::erase_if(rows, [](const AM_ControlPropertyDesc& row) { return row.line.isEntry; }); // menus have lists
+        std::erase_if(rows, [](const AM_ControlPropertyDesc& row) { // menus have lists; old names are only read
+            return row.line.isEntry || row.line.written == SkinLine::Never;
+        });
         if (!rows.empty())
             propertyRows.getRow(0, nameRow);
         numProperties = fill(propertyRows, static_cast<int>(rows.size()), k_MaxProperties,

@@ -293,6 +293,22 @@ BOOST_FIXTURE_TEST_CASE(equalisers_keep_to_what_is_connected, EditorsFixture) {
     BOOST_TEST(get("Edit:Gain") == 6);
 }
 
+/// A handle stays inside its parameter's range, and shelves and peaks in the middle, whatever the mode's number is.
+BOOST_FIXTURE_TEST_CASE(equalisers_keep_to_their_ranges, EditorsFixture) {
+    const AM_Rect& bounds =
+        show<AM_View_GenericEQ_View>("GenericEQ_View", {{"Freq band1", "Select"}, {"EQ Mode", "Mode"}}).getBounds();
+    const float scaleX = bounds.width / 221;
+    drag({bounds.x + 10 * scaleX, bounds.getCentre().y}, 100, 0);
+    BOOST_TEST(get("Edit:Select") == 15);
+    const AM_Point line{bounds.x + bounds.width / 3, bounds.getCentre().y - 0.5f};
+    set("Edit:Mode", 0);
+    tick(2);
+    const uint32_t colour = pixel(line);
+    set("Edit:Mode", 3);
+    tick(2);
+    BOOST_TEST(pixel(line) == colour);
+}
+
 BOOST_FIXTURE_TEST_CASE(equaliser_modes_and_handles, EditorsFixture) {
     auto& control = show<AM_View_GenericEQ_View>("GenericEQ_View", {{"Freq band2", "Freq"},
                                                                     {"Gain band2", "Gain"},

@@ -80,6 +80,14 @@ BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author
     BOOST_TEST(viewMan().findControl("cutoff"));
     viewMan().undo();
     BOOST_TEST(viewMan().findControl("One"));
+
+    click(AM_Point{320, 380}); // the pane
+    tick(30);
+    BOOST_TEST(find(fieldOf("keepOffscreenCached")).isVisible());
+    BOOST_CHECK_THROW(fieldOf("OScache"), std::runtime_error); // the old name for it
+    viewMan().flushUndoHistory();
+    click("Fold Control");
+    BOOST_TEST(countUndoSteps() == 0);
 }
 
 BOOST_FIXTURE_TEST_CASE(channels_of_a_colour, Author) {
