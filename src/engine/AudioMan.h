@@ -3,6 +3,7 @@
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
 #include "engine/CutSmoother.h"
+#include "engine/LevelMeters.h"
 #include "engine/MidiEventQueue.h"
 #include "engine/MidiLearn.h"
 #include "foundation/Memory.h"
@@ -14,7 +15,6 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -54,6 +54,7 @@ public:
     int32_t getProductCode() const { return productCode; }
     void setParaManSizes(int xyPads, int xyTargets);
     void setHostCallback(HostCallback callback, void* userData);
+    bool hasHostCallback() const { return hostCallback != nullptr; }
     void callHostCallback(int type, int value) override;
     void heldKeysChanged() override { heldKeysReportRequested = true; }
     void setHostName(const char* text);
@@ -87,9 +88,8 @@ public:
     void processBypassDelays();
     void setBypass(bool on);
     bool hasBypassParameter() const { return false; }
-    float getInputMeterLevel(int channel) override;
-    float getOutputMeterLevel(int channel) override;
-    float getHeldOutputPeak() const { return heldOutputPeak; } // the loudest sample of the last seconds
+    float getInputMeterLevel(int channel) override { return inputMeters.getLevel(channel); }
+    float getOutputMeterLevel(int channel) override { return outputMeters.getLevel(channel); }
 
     // MIDI (AudioMan_midi.cpp), from any thread
     void handleMidiEvent(int type, int id, float field1, float field2, int timestamp) override;
@@ -130,6 +130,7 @@ public:
     void setParameterDefaultModSource(const char* module, const char* parameter, const char* source);
     void extendParameterRange(const char* module, const char* parameter, int count);
     void setParameterDefault(const char* module, const char* parameter, float value);
+    void updateControllerSources(); // between two blocks
     void setParameterInterface(AM_ParameterInterface* newInterface) { parameterInterface = newInterface; }
     AM_ParaMan* getParaMan() const { return paraMan; }
     int getPage(); // the one that the editor shows
@@ -161,17 +162,16 @@ public:
     AM_PreferencesAudio* getPreferences();                     // null for an engine without a product
     void sendInterComMessage(const char* addressee, const char* subject, const char* body);
 
-    // MIDI learn (MidiLearn.cpp) and MIDI programs (MidiPrograms.cpp)
+    // Controllers and what they turn (AudioMan_midi.cpp), MIDI programs (MidiPrograms.cpp)
     void processMidiController(int channel, int controller, int value, int timestamp);
-    std::optional<AM_MidiPage> getMidiPage(int id);
+    std::optional<AM_MidiPage> getMidiPage(int id) { return midiLearn.getPage(id); }
     void removeMidiAssignment(int parameter) override;
     void setMidiLearnParameter(int parameter) override;
     void addMidiLearnParameter(int parameter) override;
-    bool isLearningMidi(); // a parameter waits for a controller
+    bool isLearningMidi() { return midiLearn.isWaiting(); }
     void clearMidiAssignments() override;
     void saveMidiAssignments();
     void invalidateControllerSources() override { controllerSourcesInvalid = true; }
-    void updateControllerSources();
     bool setMidiProgram(int program, char* name); // name: 64 bytes or null
     void createMidiPrograms();
 
@@ -233,10 +233,6 @@ private:
         double quarters;
         double swung;
     };
-    struct ChannelMeters {
-        float levels[k_MaxHostChannels] = {};
-        float peaks[k_MaxHostChannels] = {};
-    };
 
     // Set-up
     void setContextDefaults();
@@ -247,11 +243,7 @@ private:
     void tellHost(int type, int value); // at once
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);
 
-    // MIDI learn and programs
-    void learnController(int channel, int controller);
-    void driveParameter(const AM_MidiAssign& assign, int& remainder, int controller, int value);
-    void turnPage(AM_MidiMode mode);
-    bool exchangeMidiAssignments();
+    // MIDI programs
     void createMidiBank(const std::vector<AM_FilePath>& files, int bank, std::vector<AM_MidiProgram>& programs);
     void writeMidiBankCache();
 
@@ -280,9 +272,6 @@ private:
     double swing(double quarters, double seconds);
     void runMainCircuit(int chunks);
     void passThroughChannels(int channels);
-    void measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
-                       float& peakDB);
-    void holdOutputPeak();
     void dispatchMidiEvents(int waiting, int start, int end);
     void carryOverMidiEvents(int waiting, int renderedFrames);
 
@@ -339,9 +328,7 @@ private:
     double preparedSampleRate = 0;
     std::atomic<int> audioPreferences[k_NumAudioPreferences] = {};
     AM_EngineMeters meters;
-    ChannelMeters inputMeters, outputMeters;
-    float heldOutputPeak = 0;
-    double heldOutputPeakSeconds = 0;
+    LevelMeters inputMeters, outputMeters;
     Arrangement arrangement = {};
     std::vector<std::unique_ptr<sampleDelay>> bypassDelays;
     AM_MidiEventQueue midiQueue;
@@ -352,9 +339,8 @@ private:
     int stateInfoCachePhase = 0;
     std::vector<PresetAdapter*> presetAdapters;
 
-    // Pages, MIDI learn and programs
-    std::atomic<int> currentParameter{-1};
+    // MIDI learn and programs
     std::atomic<int> midiBank{0};
-    AM_MidiLearnState midiLearn;
+    MidiLearn midiLearn{*this};
     AM_InstanceRec* sharedRecord = nullptr; // null for an engine without a product
 };

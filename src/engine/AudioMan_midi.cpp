@@ -1,6 +1,8 @@
 // MIDI on its way from the host's threads to the modules.
 
 #include "engine/AudioMan.h"
+#include "engine/PreferencesAudio.h"
+#include "foundation/Log.h"
 #include "parameters/ParameterInterface.h"
 
 #include <algorithm>
@@ -54,6 +56,63 @@ int AM_AudioMan::processMidiData(const unsigned char* bytes, int timestamp) {
         return 3;
     }
     return 0;
+}
+
+void AM_AudioMan::processMidiController(int channel, int controller, int value, int timestamp) {
+    const float number = static_cast<float>(controller);
+    switch (controller) {
+    case 0:
+        midiBank = value;
+        AM_STD::debugLog("MidiBankSelect %d", value);
+        return;
+    case 1:
+        handleMidiEvent(AM_Midi_ModWheel, channel, number, value / 127.f, timestamp);
+        break;
+    case 64:
+        return handleMidiEvent(AM_Midi_Sustain, channel, number, static_cast<float>(value), timestamp);
+    case 121: // "reset all controllers"
+        return handleMidiEvent(AM_Midi_Sustain, channel, 64, 0, timestamp);
+    case 120: // "all sound off", for which panic buttons stand as well
+    case 123:
+        return handleMidiEvent(AM_Midi_AllNotesOff, channel, 123, static_cast<float>(value), timestamp);
+    }
+    if (controller >= 120) // messages to the whole channel
+        return;
+    handleMidiEvent(AM_Midi_Controller, channel, number, value / 127.f, timestamp);
+    midiLearn.handleController(channel, controller, value);
+}
+
+void AM_AudioMan::setMidiLearnParameter(int parameter) {
+    midiLearn.waitForOnly(parameter);
+}
+
+void AM_AudioMan::addMidiLearnParameter(int parameter) {
+    midiLearn.waitFor(parameter);
+}
+
+void AM_AudioMan::removeMidiAssignment(int parameter) {
+    midiLearn.exchange();
+    if (AM_PreferencesAudio* preferences = getPreferences())
+        preferences->getMidiAssignMap().removeAssignsOfParameter(parameter);
+    saveMidiAssignments();
+}
+
+void AM_AudioMan::clearMidiAssignments() {
+    midiLearn.exchange();
+    if (AM_PreferencesAudio* preferences = getPreferences())
+        preferences->getMidiAssignMap().setNumberOfMIDIassigns(0);
+    saveMidiAssignments();
+}
+
+void AM_AudioMan::saveMidiAssignments() {
+    AM_PreferencesAudio* preferences = getPreferences();
+    if (!preferences)
+        return;
+    midiLearn.exchange();
+    if (preferences->getMidiAssignMap().isSaved())
+        return; // an engine that is only asked what it is writes nothing
+    preferences->saveMidiAssignMap(*getFilesystem(), *this, interCom);
+    writeMidiBankCache();
 }
 
 /// `waiting` of the block's frames were rendered before it came: their events come at once.

@@ -190,8 +190,8 @@ void AM_AudioMan::processBypassDelays() {
         const float* input = context->inputs[channel];
         float* output = context->outputs[channel];
         if (!input || !output) {
-            inputMeters.levels[channel] = outputMeters.levels[channel] = -1;
-            inputMeters.peaks[channel] = outputMeters.peaks[channel] = 0;
+            inputMeters.clear(channel);
+            outputMeters.clear(channel);
             continue;
         }
         sampleDelay& delay = *bypassDelays[channel];

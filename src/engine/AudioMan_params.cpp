@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
 
 namespace {
 
@@ -71,7 +72,7 @@ void AM_AudioMan::setParameterValue(int index, float value, bool mapped) {
 
 void AM_AudioMan::selectParameter(int index) {
     if (index != paraMan->getFirstParameterIndex() + paraMan->getFirstCoreIndex() + k_Page)
-        currentParameter = index;
+        midiLearn.select(index);
 }
 
 void AM_AudioMan::setParameterValueNormalized(int index, float value, bool mapped) {
@@ -269,4 +270,39 @@ void AM_AudioMan::setPage(int page) {
     setParameterValue(info->ParamID, static_cast<float>(page), false);
     tellHost(k_HostCall_Parameter, info->ParamID);
     tellHost(k_HostCall_Page, page);
+}
+
+// Modulation routes
+
+/// Sorts the routes into the lists of the circuits that apply and restore them. Runs between two blocks.
+void AM_AudioMan::updateControllerSources() {
+    const auto circuits = std::span(context->circuitObjects, context->circuitCount);
+    std::fill_n(context->applyCounts, context->circuitCount, 0);
+    std::fill_n(context->restoreCounts, context->circuitCount, 0);
+    for (int i = 0; i < context->routeCapacity; ++i) {
+        AM_ModRoute& route = context->routes[i];
+        const AM_ParamInfo* info = getParameterInfo(route.target, false);
+        if (!info || info->kind() != AM_Param_Continuous)
+            continue;
+        // The circuit whose modules the target is one of
+        auto owner = circuits.end();
+        for (const AM_Tree* node = getModuleObject(info->moduleIndex); node && owner == circuits.end();
+             node = node->getParent())
+            owner =
+                std::find(circuits.begin(), circuits.end(), static_cast<const AM_AudioObject*>(node)->getObjectIndex());
+        // The last circuit that starts before the target runs
+        const auto next = std::upper_bound(circuits.begin(), circuits.end(), info->moduleIndex);
+        if (owner == circuits.end() || next == circuits.begin())
+            continue;
+        const auto append = [&](int32_t* lists, int32_t* counts, auto circuit) {
+            const auto number = circuit - circuits.begin();
+            lists[number * context->routeCapacity + counts[number]++] = i;
+        };
+        append(context->applyLists, context->applyCounts, next - 1);
+        append(context->restoreLists, context->restoreCounts, owner);
+        route.targetValue = static_cast<float*>(paraMan->getParamPointer(info->ParamID));
+        route.minimum = info->minValue;
+        route.maximum = info->maxValue;
+        route.scale = (info->maxValue - info->minValue) * 0.01f;
+    }
 }

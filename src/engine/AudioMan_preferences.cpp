@@ -91,7 +91,7 @@ void AM_AudioMan::joinInstances() {
     // Programs change on the audio thread, which can't make room for their texts.
     if (const AM_MidiProgramTable::Reader reader(record->midiPrograms); reader.list)
         std::apply([this](auto... sizes) { paraMan->setTextBufferSizes(sizes...); }, reader.list->textSizes);
-    exchangeMidiAssignments();
+    midiLearn.exchange();
     record->preferences->loadPreferences(pluginDescription);
     for (const AudioPrefEnum* current : record->preferences->getAudioPreferences())
         setPreference(current->getKey(), current->getName());

@@ -15,15 +15,9 @@
 namespace {
 
 constexpr int k_StereoInputRows = 4; // input and side input
-constexpr float k_Silence = 0.00001f;
-constexpr float k_DBPerOctave = 6.037736f;
 
 constexpr int roundUpToChunks(int frames) {
     return (frames + k_FramesPerChunk - 1) & ~(k_FramesPerChunk - 1);
-}
-
-float toDB(float level) {
-    return level < k_Silence ? k_SilenceDB : k_DBPerOctave * AM_math::fastLog2(level);
 }
 
 /// A ramp that starts with the gain as it is.
@@ -31,33 +25,6 @@ void scale(float* target, const float* samples, int count, float gain, float ste
     const VF steps = VF(0, 1, 2, 3) * VF(step);
     for (int i = 0; i < count; i += 4)
         vf_store(target + i, AM_math::flushBadFloats(vf_load(samples + i)) * (VF(gain + i * step) + steps));
-}
-
-/// Moves a channel's meters on over a block. Samples that are no numbers count as nothing.
-void measureChannel(const float* samples, int frames, float& level, float& peak) {
-    constexpr float decay = 0.999f; // of the peak, per frame
-    constexpr float decay2 = decay * decay;
-    const VF laneWeights(decay2 * decay, decay2, decay, 1);
-    const VF noSign(_mm_castsi128_ps(_mm_set1_epi32(0x7FFFFFFF)));
-    VF peaks(0, 0, 0, peak), squares(0.f);
-    int i = 0;
-    for (; i + 4 <= frames; i += 4) {
-        const VF values = vf_load(samples + i);
-        peaks = vf_max(vf_and(values, noSign), peaks * VF(decay2 * decay2)); // in this order, for NaN
-        squares += values * values;
-    }
-    peaks *= laneWeights;
-    peak = std::max(std::max(peaks[0], peaks[1]), std::max(peaks[2], peaks[3]));
-    float sum = squares[0] + squares[1] + squares[2] + squares[3];
-    for (; i < frames; ++i) {
-        peak = std::max(peak * decay, std::abs(samples[i]));
-        sum += samples[i] * samples[i];
-    }
-    level = std::sqrt(sum * 0.03f / frames) + 0.93f * std::max(level, 0.f);
-    if (!std::isfinite(level))
-        level = 0;
-    if (!std::isfinite(peak))
-        peak = 0;
 }
 
 } // namespace
@@ -69,7 +36,7 @@ void AM_AudioMan::process() {
     const std::lock_guard guard(instanceLock);
     const int channels = std::clamp(pluginDescription.channelsPerBus, 1, k_MaxHostChannels);
     stopWatch->measure(AM_StopWatch::Start, frames, context->sampleRate);
-    measureLevels(inputMeters, context->inputs, channels, meters.inputLevelDB, meters.inputPeakDB);
+    inputMeters.measure(context->inputs, channels, frames, meters.inputLevelDB, meters.inputPeakDB);
     midiQueue.swap();
     if (bypassed) {
         enterBypass();
@@ -78,8 +45,8 @@ void AM_AudioMan::process() {
         renderBlock(channels);
     }
     cutSmoother.process(context->outputs, frames);
-    measureLevels(outputMeters, context->outputs, channels, meters.outputLevelDB, meters.outputPeakDB);
-    holdOutputPeak();
+    outputMeters.measure(context->outputs, channels, frames, meters.outputLevelDB, meters.outputPeakDB);
+    outputMeters.holdPeak(frames * context->secondsPerFrame);
     meters.midiActivity = midiArrived.exchange(false) ? 1 : meters.midiActivity * 0.97f;
     paraMan->refreshMeters(frames);
     stopWatch->measure(AM_StopWatch::Stop, frames, context->sampleRate);
@@ -341,48 +308,6 @@ double AM_AudioMan::swing(double quarters, double seconds) {
     const double advance = pair + shaped - context->swungPosition;
     context->swungTempo = std::max(advance * 60 / (seconds * pairsPerQuarter), 1.0);
     return advance;
-}
-
-// Meters
-
-void AM_AudioMan::measureLevels(ChannelMeters& channelMeters, const float* const* buffers, int channels, float& levelDB,
-                                float& peakDB) {
-    float largestLevel = 0, largestPeak = 0;
-    for (int channel = 0; channel < k_MaxHostChannels; ++channel) {
-        float& level = channelMeters.levels[channel];
-        float& peak = channelMeters.peaks[channel];
-        const float* samples = channel < channels ? buffers[channel] : nullptr;
-        if (!samples) {
-            level = -1;
-            peak = 0;
-            continue;
-        }
-        measureChannel(samples, context->numFrames, level, peak);
-        largestLevel = std::max(largestLevel, level);
-        largestPeak = std::max(largestPeak, peak);
-    }
-    levelDB = toDB(largestLevel);
-    peakDB = toDB(largestPeak);
-}
-
-void AM_AudioMan::holdOutputPeak() {
-    constexpr double k_HoldSeconds = 4;
-    heldOutputPeakSeconds += context->numFrames * context->secondsPerFrame;
-    if (heldOutputPeakSeconds > k_HoldSeconds && heldOutputPeak > k_Silence)
-        heldOutputPeak *= 0.9f;
-    const float peak = *std::max_element(std::begin(outputMeters.peaks), std::end(outputMeters.peaks));
-    if (peak > heldOutputPeak) {
-        heldOutputPeak = peak;
-        heldOutputPeakSeconds = 0;
-    }
-}
-
-float AM_AudioMan::getInputMeterLevel(int channel) {
-    return channel >= 0 && channel < k_MaxHostChannels ? inputMeters.levels[channel] : -1;
-}
-
-float AM_AudioMan::getOutputMeterLevel(int channel) {
-    return channel >= 0 && channel < k_MaxHostChannels ? outputMeters.levels[channel] : -1;
 }
 
 void AM_AudioMan::setBypass(bool on) {

@@ -52,7 +52,7 @@ AM_AudioMan::AM_AudioMan(AM_ObjectHost* objectHost, int mainLoopChannels, int ma
 
 AM_AudioMan::~AM_AudioMan() {
     timer.reset();
-    if (exchangeMidiAssignments())
+    if (midiLearn.exchange())
         saveMidiAssignments();
     stopWatch.reset();
     mainCircuit.reset(); // while its memory and its host still stand
@@ -328,7 +328,7 @@ void AM_AudioMan::onTimer() {
     }
     if (heldKeysReportRequested.exchange(false))
         tellHost(k_HostCall_HeldKeys, 0);
-    if (exchangeMidiAssignments())
+    if (midiLearn.exchange())
         saveMidiAssignments();
     for (AM_AudioObject* object : objectTable)
         if (auto* voices = dynamic_cast<AM_VoiceCircuitMin*>(object))

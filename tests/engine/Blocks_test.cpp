@@ -131,6 +131,21 @@ BOOST_AUTO_TEST_CASE(bad_samples_become_silence_and_leave_the_meters_alone) {
     BOOST_TEST(engine.getInputMeterLevel(2) == -1);
 }
 
+BOOST_AUTO_TEST_CASE(the_output_s_peak_is_held_for_four_seconds) {
+    LevelMeters meters;
+    float loud[64] = {0.5f}, silence[64] = {}, level, peak;
+    const auto pass = [&](const float* samples, double seconds) {
+        meters.measure(&samples, 1, 64, level, peak);
+        meters.holdPeak(seconds);
+        return meters.getHeldPeak();
+    };
+    const float held = pass(loud, 1);
+    BOOST_TEST(held > 0.4f);
+    BOOST_TEST(pass(silence, 3.9) == held);
+    BOOST_TEST(pass(silence, 0.2) == held * 0.9f);
+    BOOST_TEST(pass(loud, 1) == held);
+}
+
 BOOST_AUTO_TEST_CASE(channels_that_pass_by_are_16_frames_late) {
     TestEngine engine(4, true);
     engine.getProcessContext()->channelLayout = 3; // stereo 3+4
