@@ -57,9 +57,10 @@ foreach(folder IN LISTS QUILLANE_FOLDERS)
   list(APPEND folderTargets ${target})
 endforeach()
 
-# The product: every folder whole, and only its exports visible.
-file(CONFIGURE OUTPUT product.cpp CONTENT "") # leaves an equal file alone, so nothing is linked again
-add_library(Quillane SHARED ${CMAKE_BINARY_DIR}/product.cpp)
+# The product: every folder whole, and only its exports visible. No AAX host runs on Linux, so of that wrapper only the
+# entry points ship; the rest is linked to its tests.
+list(REMOVE_ITEM folderTargets quillane_plugin_aax)
+add_library(Quillane SHARED ${CMAKE_SOURCE_DIR}/src/plugin/aax/exports.cpp)
 set_target_properties(Quillane PROPERTIES PREFIX "" OUTPUT_NAME Quillane)
 set(wholeFolders "")
 foreach(target IN LISTS folderTargets)
