@@ -297,38 +297,17 @@ int32_t AM_VST_base::processEvents(const VstEvents& events) {
 
 void AM_VST_base::receiveMidi(const VstMidiEvent& event) {
     AM_AudioMan& engine = *audioMan;
-    const int channel = event.midi[0] & 0x0F;
-    const int data1 = event.midi[1] & 0x7F;
-    const int data2 = event.midi[2] & 0x7F;
-    const int frame = std::max(event.deltaFrames, 0);
-
-    switch (event.midi[0] & 0xF0) {
-    case 0x80:
-        engine.handleMidiEvent(AM_Midi_Note, channel, data1, 0, frame);
-        break;
-    case 0x90:
-        engine.handleMidiEvent(AM_Midi_Note, channel, data1, data2, frame);
-        break;
-    case 0xA0:
-        engine.handleMidiEvent(AM_Midi_Pressure, channel, data1, data2 * (1.0f / 127), frame);
-        break;
-    case 0xB0:
-        engine.processMidiController(channel, data1, data2, frame);
-        break;
-    case 0xC0: {
-        char name[ProgramName::size] = {};
-        if (engine.setMidiProgram(data1, name)) {
-            storeProgramName(name);
-            changeMarks->markPreset();
-        }
-        break;
+    const unsigned char bytes[] = {event.midi[0], static_cast<unsigned char>(event.midi[1] & 0x7F),
+                                   static_cast<unsigned char>(event.midi[2] & 0x7F)};
+    if ((bytes[0] & 0xF0) != 0xC0) {
+        engine.processMidiData(bytes, std::max(event.deltaFrames, 0));
+        return;
     }
-    case 0xD0:
-        engine.handleMidiEvent(AM_Midi_Pressure, channel, -1, data1 * (1.0f / 127), frame);
-        break;
-    case 0xE0:
-        engine.handleMidiEvent(AM_Midi_PitchBend, channel, 0, ((data2 << 7 | data1) - 8192) * (1.0f / 8192), frame);
-        break;
+    // The host asks for the program's name.
+    char name[ProgramName::size] = {};
+    if (engine.setMidiProgram(bytes[1], name)) {
+        storeProgramName(name);
+        changeMarks->markPreset();
     }
 }
 
