@@ -46,6 +46,8 @@ BOOST_AUTO_TEST_CASE(the_editor_asks_and_sets) {
         {"Auto Tag Features:if empty", "Auto Tag Features", "Auto Tag Features:if empty"},
         {"Auto Tag Features:always", "Auto Tag Features", "Auto Tag Features:if empty"},
         {"NKS Auto Map", "NKS Auto Map", "NKS Auto Map:NO"},
+        {"", "NKS Colour Fit", "NKS Colour Fit:NO"},
+        {"", "SmoothMidiCtrls", "SmoothMidiCtrls:LIGHT"},
         {"unknown:YES", "unknown", ""},
     };
     for (const auto& step : steps) {

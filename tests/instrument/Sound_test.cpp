@@ -204,6 +204,8 @@ BOOST_AUTO_TEST_CASE(voices_sound_the_same_on_one_and_on_several) {
             auto* voices = dynamic_cast<AM_VoiceCircuitMin*>(player.engine.findModuleObject("VCC"));
             BOOST_REQUIRE(voices);
             voices->setWorthWaking(0);
+            player.engine.stopTimer();
+            player.engine.onTimer(); // starts the threads
             for (int i = 0; i < 60; i++) {
                 player.engine.handleMidiEvent(AM_Midi_Note, 0, 36 + i * 7 % 48, i % 3 ? 100 : 0, i * 5 % 64);
                 const Sound part = player.render(0.02);

@@ -1,4 +1,3 @@
-#include "engine/VoiceCircuit.h"
 #include "instrument/Player.h"
 
 #include <filesystem>
@@ -109,37 +108,6 @@ BOOST_AUTO_TEST_CASE(only_who_wants_several_cores_gets_threads_for_them) {
     for (int waited = 0; countThreads() <= before + 1 && waited < 2000; waited++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     BOOST_TEST(countThreads() > before + 1);
-}
-
-BOOST_AUTO_TEST_CASE(several_threads_sound_like_one) {
-    for (int restart : {1, 2}) { // of the LFO: per voice, or one run for all
-        std::vector<float> sounds[2];
-        for (int multiCore : {0, 1}) {
-            Player player;
-            auto* voices =
-                dynamic_cast<AM_VoiceCircuitMin*>(player.engine.getMainCircuit()->findByName("VCC: VoiceCircuit"));
-            BOOST_REQUIRE(voices);
-            voices->setWorthWaking(0);
-            player.set("VCC:MuCore=" + std::to_string(multiCore));
-            player.engine.stopTimer();
-            player.engine.onTimer(); // starts the threads
-            player.set("VCC:Voices=2");
-            player.set("LFO1:Trig=" + std::to_string(restart));
-            player.set("OSC1:VtoD=100");
-            player.engine.handleMidiEvent(AM_Midi_ModWheel, 0, 1, 1, 0);
-            for (int note = 0; note < 24; note++) {
-                play(player, {40 + note}, 100);
-                const Sound sound = player.render(0.03);
-                sounds[multiCore].insert(sounds[multiCore].end(), sound[0].begin(), sound[0].end());
-                if (note % 3 == 0)
-                    play(player, {40 + note}, 0);
-            }
-        }
-        float difference = 0;
-        for (std::size_t i = 0; i < sounds[0].size(); i++)
-            difference = std::max(difference, std::fabs(sounds[0][i] - sounds[1][i]));
-        BOOST_TEST(difference < 1e-4f);
-    }
 }
 
 BOOST_AUTO_TEST_SUITE_END()
