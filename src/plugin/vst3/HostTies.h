@@ -18,7 +18,6 @@ public:
     void setContext(vst3::FUnknown* newContext) { context = vst3::Reference(newContext); }
     int32_t connect(vst3::IConnectionPoint* other);
     int32_t disconnect(vst3::IConnectionPoint* other);
-    bool isConnected() const { return bool(peer); }
     void cut(); // both ties
 
     /// Null when the host makes no messages.
