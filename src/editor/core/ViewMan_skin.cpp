@@ -66,7 +66,6 @@ static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, st
 
 /// The whole skin as its file holds it; empty when it has no controls.
 std::string AM_ViewMan::getSkinText() {
-    sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
     std::unique_ptr<AM_UndoObject> history = std::move(undoHistory);
     updateUndoButtons(); // the skin is the same whether they are lit or not
     std::string controls, properties;
@@ -100,6 +99,7 @@ std::string AM_ViewMan::getSkinText() {
 void AM_ViewMan::saveSetup() {
     if (!editorEnabled || !rootView)
         return;
+    sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
     std::string skin = getSkinText();
     if (skin.empty()) {
         showMessageBox("Not saved", "The skin has no controls, so its file stays as it is:\n" + skinName);
@@ -122,9 +122,9 @@ void AM_ViewMan::saveSetup() {
     updateUndoButtons();
 }
 
+/// While an author plays, labels show what he plays with: that changes no skin, and nothing is remembered.
 void AM_ViewMan::rememberSkin() {
-    if (editorEnabled && rootView)
-        knownSkinText = getSkinText();
+    knownSkinText = editMode && rootView ? getSkinText() : std::string();
 }
 
 /// What an author has left without saving, if it is this skin.
@@ -141,7 +141,7 @@ bool AM_ViewMan::readUnsavedSkin(const std::string& path, std::string& text) {
 
 /// Hosts close the editor whenever another track is selected, so what an author hasn't saved waits beside the file.
 void AM_ViewMan::keepUnsavedSkin() {
-    if (!editorEnabled || !rootView)
+    if (!editorEnabled || !rootView || (!editMode && knownSkinText.empty()))
         return;
     const std::string skin = getSkinText();
     if (skin.empty() || skin == knownSkinText)

@@ -172,6 +172,10 @@ BOOST_AUTO_TEST_CASE(playing_changes_no_skin) {
     const float before = author.get("OSC1:Sym1");
     author.drag("Warp", 0, -20);
     BOOST_TEST(author.get("OSC1:Sym1") != before);
+    const std::string source = author.find("WarpSource").getText(); // a label that the sound changes
+    author.set("OSC1:WPSrc", author.get("OSC1:WPSrc") + 1);
+    author.tick(2);
+    BOOST_TEST(author.find("WarpSource").getText() != source);
     for (const char* const page : {"Browse", "Midi", "Setup", "Setup"}) {
         author.click(page);
         for (float y = 50; y < 340; y += 18) // on whatever is there
