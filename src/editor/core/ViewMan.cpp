@@ -57,7 +57,7 @@ AM_ViewMan::~AM_ViewMan() {
     drawingOff = true;
     endInput();
     keepUnsavedSkin();
-    abandonMidiLearn();
+    midiLearn.abandon();
     unregisterViewsPreferenceListeners();
     if (rootControl)
         rootControl->unregisterPreferences(true);
@@ -73,8 +73,7 @@ AM_ViewMan::~AM_ViewMan() {
 
     messageBoxQueue.clear();
     currentMessageBox.reset();
-    currentUndo.reset();
-    undoHistory.reset();
+    history = {};
     rootView = nullptr;
     rootControl.reset();
     graphics.reset();
@@ -233,7 +232,7 @@ void AM_ViewMan::layOutSkin() {
     const AM_Rect bounds{0, 0, limit(skin.width), limit(skin.height)};
     rootControl->setBounds(bounds);
     rootView->setBounds(bounds);
-    dirtyRects.fill({});
+    dirtyArea.clear();
 }
 
 // --- Controls, colours, graphics
@@ -403,7 +402,7 @@ void AM_ViewMan::handleTimer() {
     }
     viewInterface.pumpMessages();
     showMessageBoxes();
-    watchMidiLearn();
+    midiLearn.watch();
     if (complexUpdateIndex > 0) {
         // Reading takes the notification out of the engine.
         const int changed = viewInterface.getParameterValue(complexUpdateIndex).record<int32_t>().value_or(0);
@@ -487,7 +486,7 @@ void AM_ViewMan::showInfo(int index, int state, std::string_view owner, std::str
 }
 
 void AM_ViewMan::announcePresetName() {
-    abandonMidiLearn();
+    midiLearn.abandon();
     std::string name = viewInterface.getPresetDisplayName(nullptr);
     const ControlList displays = getDisplayChain();
     for (const ControlRef<AM_ViewControl>& display : displays)

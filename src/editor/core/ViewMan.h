@@ -2,8 +2,11 @@
 
 #include "bridge/EditorClient.h"
 #include "editor/core/ControlTypeInfo.h"
+#include "editor/core/DirtyArea.h"
 #include "editor/core/Gesture.h"
+#include "editor/core/MidiLearnRequests.h"
 #include "editor/core/Protocol.h"
+#include "editor/core/UndoHistory.h"
 #include "editor/graphics/ControlRef.h"
 #include "editor/graphics/GraphicsOwner.h"
 #include "editor/graphics/Rect.h"
@@ -292,15 +295,14 @@ public:
     void setHighlightedName(std::string_view name) override;
 
     // --- MIDI learn. Parameters are indexes.
-    void clearMidiLearnTargets() override;
-    void setMidiLearnTarget(int parameter);
-    bool isMidiLearnTarget(int parameter) const;
-    void cancelMidiLearn();
-    void abandonMidiLearn(); // the same, if one is waited for
-    void startMidiLearn(int parameter);
-    void addMidiLearnTarget(int parameter);
-    void unlearnMidi(int parameter);
-    void clearAllMidiAssignments();
+    void clearMidiLearnTargets() override { midiLearn.clearTargets(); }
+    void setMidiLearnTarget(int parameter) { midiLearn.setTarget(parameter); }
+    bool isMidiLearnTarget(int parameter) const { return midiLearn.isTarget(parameter); }
+    void cancelMidiLearn() { midiLearn.cancel(); }
+    void startMidiLearn(int parameter) { midiLearn.start(parameter); }
+    void addMidiLearnTarget(int parameter) { midiLearn.add(parameter); }
+    void unlearnMidi(int parameter) { midiLearn.unlearn(parameter); }
+    void clearAllMidiAssignments() { midiLearn.unlearnAll(); }
     bool hasMidiLearnPane() const;
     bool loadMidiAssignMap();
 
@@ -318,8 +320,8 @@ public:
     void flushUndoHistory() override;
     void updateUndoButtons();
     void refreshTools(); // inspector and outline follow what has become of the selection
-    bool isUndoOpen() const override { return currentUndo || gesture.isOpen(); }
-    const AM_UndoObject* getUndoHistory() const { return undoHistory.get(); } // the oldest step
+    bool isUndoOpen() const override { return history.getOpen() || gesture.isOpen(); }
+    const AM_UndoObject* getUndoHistory() const { return history.getFirst(); } // the oldest step
 
     // --- Text entry, questions, message boxes
     /// The control gets AM_Message_TextInputEnded once, with the tag and the text.
@@ -368,7 +370,6 @@ private:
 
     using ControlList = std::vector<ControlRef<AM_ViewControl>>;
 
-    void watchMidiLearn();
     void openDialog(std::unique_ptr<Dialog> dialog);
     void endTextInput();
     void walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool));
@@ -448,16 +449,14 @@ private:
     std::unique_ptr<AM_ViewControl> rootControl;
     AM_RootView* rootView = nullptr; // a child of rootControl
 
-    std::unique_ptr<AM_UndoObject> undoHistory; // the oldest step; the others are its siblings
-    std::unique_ptr<AM_UndoObject> currentUndo; // of the open gesture; its children are the gesture's further steps
+    UndoHistory history; // behind the controls, so its steps go before them
     PreferencesStorage preferencesStorage{*this};
     std::deque<std::unique_ptr<AM_View_IModalMessageBox>> messageBoxQueue;
     std::unique_ptr<AM_View_IModalMessageBox> currentMessageBox;
     std::unique_ptr<AM_TextInput> textInput; // open
     bool textConfirmed = false;
     std::unique_ptr<OverlayStack> overlays;
-    std::vector<int> midiLearnTargets; // at most 8
-    int midiLearnTicks = 0;            // left to wait for a controller
+    MidiLearnRequests midiLearn{*this};
     std::string highlightName;
 
     // The tick
@@ -505,7 +504,7 @@ private:
     int globalEditOption = 0;
 
     // Drawing
-    std::array<AM_Rect, 8> dirtyRects{};
+    DirtyArea dirtyArea;
     bool firstDrawPending = true;
     AM_Rect invalidateLimit{}, excludedRect{}; // in force while their width is above 0
     float guiScale = 1, inverseGuiScale = 1;

@@ -15,13 +15,8 @@
 #include <utility>
 
 static constexpr int k_MaxOrderedControls = 128;
-static constexpr float k_MergeWaste = 500; // square units that the union of two dirty rectangles may cost
 
 static constexpr int k_NeutralGamma = 2;
-
-static float area(const AM_Rect& rect) {
-    return rect.width * rect.height;
-}
 
 // --- What is to be painted
 
@@ -38,47 +33,7 @@ void AM_ViewMan::addDirtyRect(const AM_Rect* rect) {
         if (!(added.width > 0 && added.height > 0))
             return;
     }
-
-    // Every merge empties a slot, so this ends.
-    for (;;) {
-        AM_Rect* freeSlot = nullptr;
-        AM_Rect* closest = nullptr;
-        float smallestGrowth = 0;
-        bool isMerged = false;
-        for (AM_Rect& slot : dirtyRects) {
-            const float slotArea = area(slot);
-            if (slotArea < 1) {
-                if (!freeSlot)
-                    freeSlot = &slot;
-                continue;
-            }
-            AM_Rect both = added;
-            both.unite(slot);
-            const float unionArea = area(both);
-            if (unionArea == slotArea)
-                return;
-            if (unionArea == area(added) || unionArea < area(added) + slotArea + k_MergeWaste) {
-                slot = {};
-                added = both;
-                isMerged = true;
-                break;
-            }
-            const float growth = unionArea - slotArea;
-            if (!closest || growth < smallestGrowth) {
-                closest = &slot;
-                smallestGrowth = growth;
-            }
-        }
-        if (isMerged)
-            continue;
-        if (closest && (smallestGrowth <= area(added) || !freeSlot)) {
-            added.unite(*closest);
-            *closest = {};
-            continue;
-        }
-        *freeSlot = added;
-        return;
-    }
+    dirtyArea.add(added);
 }
 
 void AM_ViewMan::setInvalidateLimit(const AM_Rect* rect) {
@@ -105,8 +60,7 @@ void AM_ViewMan::draw(const AM_Rect* rect) {
     const auto secondsOpen = [&] {
         return std::chrono::duration<double>(std::chrono::steady_clock::now() - startTime).count();
     };
-    const auto isDirty = [](const AM_Rect& slot) { return area(slot) > 1; };
-    if (!rect && std::none_of(dirtyRects.begin(), dirtyRects.end(), isDirty))
+    if (!rect && dirtyArea.isEmpty())
         return;
     if (firstDrawPending)
         AM_STD::debugLog("time since ViewMan started %f", secondsOpen());
@@ -120,10 +74,9 @@ void AM_ViewMan::draw(const AM_Rect* rect) {
     if (rect)
         paintAround(*rect);
     else
-        // What painting itself makes dirty belongs to the next tick.
-        for (const AM_Rect& slot : std::exchange(dirtyRects, {}))
-            if (isDirty(slot))
-                paintAround(slot);
+        for (const AM_Rect& dirty : dirtyArea.take())
+            if (!dirty.isEmpty())
+                paintAround(dirty);
 
     if (std::exchange(firstDrawPending, false))
         AM_STD::debugLog("first draw time since ViewMan started %f", secondsOpen());

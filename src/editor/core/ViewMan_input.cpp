@@ -106,7 +106,7 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
         return answer;
 
     if (!(parameter && isMidiLearnTarget(parameter->ParamID)) && !control.hasType("MidiLearnPane"))
-        abandonMidiLearn();
+        midiLearn.abandon();
     if (parameter && parameter->kind() != AM_Param_Reference) { // whose menu offers the last one
         lastTouchedParameter = parameter;
         ++touchCount;
@@ -218,7 +218,7 @@ void AM_ViewMan::handleMouseWheel(AM_Point point, int modifiers, float steps) {
     // While the wheel turns, the gesture that deferCall has begun lasts on. With a button held it is part of the press.
     const GestureScope step(gesture, "Wheel Parameter", control.get());
     control->mouseWheel(static_cast<int>(steps), modifiers);
-    if (!mouseTracking && (gesture.hasChanges() || currentUndo))
+    if (!mouseTracking && (gesture.hasChanges() || history.getOpen()))
         deferCall(wheelControl ? wheelControl.get() : control.get());
 }
 
@@ -319,7 +319,7 @@ AM_ViewControl* AM_ViewMan::getActiveControl() const {
 void AM_ViewMan::setActiveControl(AM_ViewControl* control) {
     const ControlRef<AM_ViewControl> previous = activeControl;
     activeControl = nullptr;
-    if (currentUndo && !gesture.isOpen())
+    if (history.getOpen() && !gesture.isOpen())
         validateUndo();
     if (rootControl)
         activeControl = control;
@@ -395,8 +395,8 @@ bool AM_ViewMan::handleKeyEvent(int characterCode, int modifiers) {
             handleCommand(fourCharacters(characterCode == AM_Key_Enter ? "mmCC" : "mmAC"));
         return isAnswer;
     }
-    if (characterCode == AM_Key_Escape && !midiLearnTargets.empty()) {
-        abandonMidiLearn();
+    if (characterCode == AM_Key_Escape && midiLearn.isWaiting()) {
+        midiLearn.abandon();
         return true;
     }
     if (modifiers & platform::ModifierAlt) {

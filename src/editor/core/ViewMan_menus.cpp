@@ -5,7 +5,6 @@
 #include "editor/core/MenuView.h"
 #include "editor/core/MessageBox.h"
 #include "editor/core/Overlay.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ProductLinks.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ViewMan.h"
@@ -261,101 +260,6 @@ void AM_ViewMan::setHighlightedName(std::string_view name) {
         highlightName = newName;
     }
     tell(1);
-}
-
-// --- MIDI learn
-
-namespace {
-
-enum class MidiLearnRequest : int32_t { Remove = 0, Learn = 1, Add = 3, RemoveAll = 4 };
-constexpr size_t k_MaxLearnTargets = 8;
-constexpr int k_LearnTime = 30 * 40;    // ticks: half a minute
-constexpr int k_LearnInfoInterval = 40; // the info line forgets
-
-const AM_ParamInfo* findMidiLearnCommand(AM_View_Interface& viewInterface) {
-    return viewInterface.findParameter("PCore", "MidiC");
-}
-
-void send(AM_View_Interface& viewInterface, int parameter, MidiLearnRequest request) {
-    const AM_ParamInfo& command = *findMidiLearnCommand(viewInterface);
-    const int32_t block[8] = {parameter, static_cast<int32_t>(request)};
-    const size_t size = std::min(sizeof(block), static_cast<size_t>(command.capacity()));
-    viewInterface.view_setParameter(command.ParamID, AM_ParameterValue(block, size));
-}
-
-} // namespace
-
-void AM_ViewMan::clearMidiLearnTargets() {
-    midiLearnTargets.clear();
-}
-
-void AM_ViewMan::setMidiLearnTarget(int parameter) {
-    midiLearnTargets = {parameter};
-}
-
-bool AM_ViewMan::isMidiLearnTarget(int parameter) const {
-    return std::find(midiLearnTargets.begin(), midiLearnTargets.end(), parameter) != midiLearnTargets.end();
-}
-
-void AM_ViewMan::cancelMidiLearn() {
-    if (!findMidiLearnCommand(viewInterface))
-        return;
-    midiLearnTargets.clear();
-    send(viewInterface, -1, MidiLearnRequest::Learn);
-}
-
-void AM_ViewMan::startMidiLearn(int parameter) {
-    if (!findMidiLearnCommand(viewInterface))
-        return;
-    midiLearnTargets = {parameter};
-    midiLearnTicks = k_LearnTime;
-    send(viewInterface, parameter, MidiLearnRequest::Learn);
-}
-
-void AM_ViewMan::addMidiLearnTarget(int parameter) {
-    if (!findMidiLearnCommand(viewInterface))
-        return;
-    if (midiLearnTargets.size() < k_MaxLearnTargets)
-        midiLearnTargets.push_back(parameter);
-    send(viewInterface, parameter, MidiLearnRequest::Add);
-}
-
-void AM_ViewMan::abandonMidiLearn() {
-    if (midiLearnTargets.empty())
-        return;
-    cancelMidiLearn();
-    showInfo(0, 0, {}, {}, {});
-    sendMessage(0, AM_Message_MidiAssignChanged, 0, nullptr);
-}
-
-/// Says what is waited for until a controller has moved.
-void AM_ViewMan::watchMidiLearn() {
-    if (midiLearnTargets.empty())
-        return;
-    if (!viewInterface.isLearningMidi())
-        return clearMidiLearnTargets();
-    if (--midiLearnTicks < 0)
-        return abandonMidiLearn();
-    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(midiLearnTargets[0], false);
-    if (!parameter || midiLearnTicks % k_LearnInfoInterval != k_LearnInfoInterval - 1)
-        return;
-    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
-    showInfo(0, 1, module ? module->longName : "",
-             std::string(getShownName(viewInterface, *parameter)) + ": move a controller", "Esc ends it");
-}
-
-void AM_ViewMan::unlearnMidi(int parameter) {
-    if (!findMidiLearnCommand(viewInterface))
-        return;
-    midiLearnTargets.clear();
-    send(viewInterface, parameter, MidiLearnRequest::Remove);
-}
-
-void AM_ViewMan::clearAllMidiAssignments() {
-    if (!findMidiLearnCommand(viewInterface))
-        return;
-    midiLearnTargets.clear();
-    send(viewInterface, 0, MidiLearnRequest::RemoveAll);
 }
 
 bool AM_ViewMan::hasMidiLearnPane() const {

@@ -66,13 +66,13 @@ static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, st
 
 /// The whole skin as its file holds it; empty when it has no controls.
 std::string AM_ViewMan::getSkinText() {
-    std::unique_ptr<AM_UndoObject> history = std::move(undoHistory);
+    UndoHistory kept = std::move(history);
     updateUndoButtons(); // the skin is the same whether they are lit or not
     std::string controls, properties;
     if (AM_ViewControl* const first = rootView->getFirstChildControl())
         first->writeControls(controls);
     tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, properties);
-    undoHistory = std::move(history);
+    history = std::move(kept);
     updateUndoButtons();
     if (controls.empty())
         return {};
@@ -117,7 +117,7 @@ void AM_ViewMan::saveSetup() {
     }
     platform::removeFile(skinName + k_UnsavedEnding);
     knownSkinText = std::move(skin);
-    undoHistory.reset();
+    history.clear();
     updateTimerChain();
     updateUndoButtons();
 }
@@ -181,7 +181,7 @@ void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view
 
 void AM_ViewMan::clearSetup() {
     endInput();
-    undoHistory.reset();
+    history.clear();
     selection.clear();
     timerChain.clear();
     displayChain.clear();

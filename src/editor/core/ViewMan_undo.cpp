@@ -6,38 +6,10 @@
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
 
-static constexpr int k_MaxUndoSteps = 10;
-
-/// Deletes a step and all that follow it. Destroying a step destroys those behind it, but not the link to it.
-static void deleteFrom(std::unique_ptr<AM_UndoObject>& history, AM_UndoObject* step) {
-    if (step == history.get()) {
-        history.reset();
-        return;
-    }
-    while (step) {
-        AM_UndoObject* const next = step->getNextStep();
-        step->unlink();
-        delete step;
-        step = next;
-    }
-}
-
-static void deleteFirst(std::unique_ptr<AM_UndoObject>& history) {
-    AM_UndoObject* const next = history->getNextStep();
-    history->unlink();
-    history.reset(next);
-}
-
 void AM_ViewMan::addUndoObject(std::unique_ptr<AM_UndoObject> step) {
     AM_STD::debugLog("AM_ViewMan::addUndoObject inUndoObject == 0: %d", step == nullptr);
-    if (!step)
-        return;
-    AM_UndoObject& added = *step;
-    if (currentUndo)
-        currentUndo->addChild(step.release());
-    else
-        currentUndo = std::move(step);
-    beginAll(added, true);
+    if (step)
+        history.add(std::move(step));
 }
 
 /// Whether the open step holds one of this kind for the object.
@@ -49,61 +21,45 @@ template <class Step> static bool hasStepFor(const AM_UndoObject* first, const A
 }
 
 void AM_ViewMan::addSettingsUndo(AM_ViewControl& control, const char* name) {
-    if (hasStepFor<SettingsUndo>(currentUndo.get(), control))
+    if (hasStepFor<SettingsUndo>(history.getOpen(), control))
         return;
     addUndoObject(std::make_unique<SettingsUndo>(control, name));
     control.addPartsUndo(name);
 }
 
 void AM_ViewMan::addResizeUndo(AM_ViewControl& control, const char* name) {
-    if (!hasStepFor<AM_ViewControl_BoundsUndo>(currentUndo.get(), control))
+    if (!hasStepFor<AM_ViewControl_BoundsUndo>(history.getOpen(), control))
         addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(control, name, true));
 }
 
 void AM_ViewMan::addColourUndo(AM_Colour& colour, const char* name) {
-    if (!hasStepFor<ColourUndo>(currentUndo.get(), colour))
+    if (!hasStepFor<ColourUndo>(history.getOpen(), colour))
         addUndoObject(std::make_unique<ColourUndo>(colour, name));
 }
 
 void AM_ViewMan::addGraphicUndo(AM_Graphic& graphic, const char* name) {
-    if (!hasStepFor<GraphicUndo>(currentUndo.get(), graphic))
+    if (!hasStepFor<GraphicUndo>(history.getOpen(), graphic))
         addUndoObject(std::make_unique<GraphicUndo>(*this, graphic, name));
 }
 
 void AM_ViewMan::validateUndo() {
     AM_STD::debugLog("validateUndo");
     undoStepOpen = false;
-    if (!currentUndo) {
+    if (!history.getOpen()) {
         AM_STD::debugLog("currentUndoObject == NULL");
         return;
     }
-    std::unique_ptr<AM_UndoObject> step = std::move(currentUndo);
-    if (!endAll(*step, true)) {
-        AM_STD::debugLog("currentUndoObject->__end( true ) == false");
-        AM_STD::debugLog("undoObject %s reports invalid!\n", step->getName());
-    } else {
-        if (AM_UndoObject* undone = firstUndone(undoHistory.get()))
-            deleteFrom(undoHistory, undone);
-        if (undoHistory)
-            undoHistory->addSibling(step.release());
-        else
-            undoHistory = std::move(step);
-        int count = 0;
-        for (AM_UndoObject* entry = undoHistory.get(); entry; entry = entry->getNextStep())
-            ++count;
-        for (; count > k_MaxUndoSteps; --count)
-            deleteFirst(undoHistory);
-    }
+    history.close();
     updateUndoButtons();
 }
 
 void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool)) {
     // What is under way belongs to the last step, or becomes one.
     gesture.endAll();
-    if (currentUndo)
+    if (history.getOpen())
         validateUndo();
-    if (AM_UndoObject* step = find(undoHistory.get())) {
-        const ScopedValue history(constructionHistory, false); // clones have steps of their own
+    if (AM_UndoObject* step = find(history.getFirst())) {
+        const ScopedValue quiet(constructionHistory, false); // clones have steps of their own
         walk(*step, true);
     }
     if (editorEnabled) { // controls have come or gone
@@ -127,8 +83,8 @@ void AM_ViewMan::redo() {
 void AM_ViewMan::flushUndoHistory() {
     AM_STD::debugLog("flushing Undo History");
     gesture.dropUndo();
-    currentUndo.reset();
-    undoHistory.reset();
+    history.dropOpen();
+    history.clear();
     updateUndoButtons();
 }
 
@@ -142,6 +98,6 @@ void AM_ViewMan::updateUndoButtons() {
             button->setProperty("graphics", 0, isPossible ? graphicName : "none");
         button->redraw();
     };
-    update("UndoButton", "UndoHighlight", lastDone(undoHistory.get()));
-    update("RedoButton", "RedoHighlight", firstUndone(undoHistory.get()));
+    update("UndoButton", "UndoHighlight", lastDone(history.getFirst()));
+    update("RedoButton", "RedoHighlight", firstUndone(history.getFirst()));
 }

@@ -1,0 +1,80 @@
+#include "editor/core/MidiLearnRequests.h"
+
+#include "bridge/ParameterValue.h"
+#include "bridge/ViewInterface.h"
+#include "editor/core/ParameterName.h"
+#include "editor/core/ViewMan.h"
+#include "model/ParamInfo.h"
+
+#include <algorithm>
+#include <cstdint>
+
+static constexpr size_t k_MaxTargets = 8;
+static constexpr int k_LearnTime = 30 * 40; // ticks: half a minute
+static constexpr int k_InfoInterval = 40;   // the info line forgets
+
+bool MidiLearnRequests::send(int parameter, Request request) {
+    AM_View_Interface& viewInterface = *viewMan.getInterface();
+    const AM_ParamInfo* const command = viewInterface.findParameter("PCore", "MidiC");
+    if (!command)
+        return false;
+    const int32_t block[8] = {parameter, static_cast<int32_t>(request)};
+    const size_t size = std::min(sizeof(block), static_cast<size_t>(command->capacity()));
+    viewInterface.view_setParameter(command->ParamID, AM_ParameterValue(block, size));
+    return true;
+}
+
+bool MidiLearnRequests::isTarget(int parameter) const {
+    return std::find(targets.begin(), targets.end(), parameter) != targets.end();
+}
+
+void MidiLearnRequests::start(int parameter) {
+    if (!send(parameter, Request::Learn))
+        return;
+    targets = {parameter};
+    ticks = k_LearnTime;
+}
+
+void MidiLearnRequests::add(int parameter) {
+    if (send(parameter, Request::Add) && targets.size() < k_MaxTargets)
+        targets.push_back(parameter);
+}
+
+void MidiLearnRequests::cancel() {
+    if (send(-1, Request::Learn))
+        targets.clear();
+}
+
+void MidiLearnRequests::abandon() {
+    if (targets.empty())
+        return;
+    cancel();
+    viewMan.showInfo(0, 0, {}, {}, {});
+    viewMan.sendMessage(0, AM_Message_MidiAssignChanged, 0, nullptr);
+}
+
+void MidiLearnRequests::unlearn(int parameter) {
+    if (send(parameter, Request::Remove))
+        targets.clear();
+}
+
+void MidiLearnRequests::unlearnAll() {
+    if (send(0, Request::RemoveAll))
+        targets.clear();
+}
+
+void MidiLearnRequests::watch() {
+    if (targets.empty())
+        return;
+    AM_View_Interface& viewInterface = *viewMan.getInterface();
+    if (!viewInterface.isLearningMidi())
+        return clearTargets();
+    if (--ticks < 0)
+        return abandon();
+    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(targets[0], false);
+    if (!parameter || ticks % k_InfoInterval != k_InfoInterval - 1)
+        return;
+    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
+    viewMan.showInfo(0, 1, module ? module->longName : "",
+                     std::string(getShownName(viewInterface, *parameter)) + ": move a controller", "Esc ends it");
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+class AM_ViewMan;
+
+/// What an editor asks of the engine about MIDI controllers, and the parameters that wait for one. Parameters are
+/// indexes.
+class MidiLearnRequests {
+public:
+    explicit MidiLearnRequests(AM_ViewMan& viewMan) : viewMan(viewMan) {}
+
+    bool isWaiting() const { return !targets.empty(); }
+    bool isTarget(int parameter) const;
+    void clearTargets() { targets.clear(); }
+    void setTarget(int parameter) { targets = {parameter}; }
+
+    void start(int parameter);
+    void add(int parameter);
+    void cancel();
+    void abandon(); // the same, if one is waited for
+    void unlearn(int parameter);
+    void unlearnAll();
+    /// Every tick: says what is waited for until a controller has moved, or time is up.
+    void watch();
+
+private:
+    enum class Request { Remove = 0, Learn = 1, Add = 3, RemoveAll = 4 };
+    bool send(int parameter, Request request); // false when the instrument learns nothing
+
+    AM_ViewMan& viewMan;
+    std::vector<int> targets; // at most 8
+    int ticks = 0;            // left to wait
+};
