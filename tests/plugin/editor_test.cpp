@@ -8,7 +8,10 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <mutex>
 #include <random>
+#include <set>
 #include <thread>
 
 using namespace vst2;
@@ -34,6 +37,8 @@ struct EditorHost {
             edits.emplace_back(edit, parameter);
             if (edit == Edit::set)
                 lastValue = value;
+            if (onEdit)
+                onEdit(edit, parameter, value);
         };
         if (canResize)
             options.sizeHook = [this](int width, int height) { resize(width, height); };
@@ -50,6 +55,13 @@ struct EditorHost {
     }
 
     std::pair<int, int> getSize() { return host->getEditorSize().value(); }
+    void storePreset(const char* name) {
+        const std::string state = host->getState();
+        const auto folder = product.data / "Presets/Quillane";
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / name) << state.substr(state.find("#pgm="));
+    }
+
     void open() { window = std::make_unique<PluginWindow>(*host); }
     void run(int milliseconds = 100) {
         display.sync();
@@ -98,6 +110,7 @@ struct EditorHost {
     std::vector<std::pair<int, int>> sizes, sizesInCall;
     std::vector<std::pair<Edit, int>> edits;
     float lastValue = -1;
+    std::function<void(Edit, int, float)> onEdit;
     std::unique_ptr<PluginHost> host;
     std::unique_ptr<PluginWindow> window;
 };
@@ -189,10 +202,7 @@ EVERY_WRAPPER(what_the_host_automates_is_shown) {
 EVERY_WRAPPER(the_host_hears_of_a_preset_chosen_in_the_editor) {
     EditorHost editor(plugin, true);
     editor.host->setParameter(attack, 1);
-    const std::string state = editor.host->getState();
-    const auto folder = editor.product.data / "Presets/Quillane";
-    std::filesystem::create_directories(folder);
-    std::ofstream(folder / "Slow.v2o") << state.substr(state.find("#pgm="));
+    editor.storePreset("Slow.v2o");
     editor.host->setParameter(attack, 0);
     editor.open();
     editor.run();
@@ -254,6 +264,180 @@ EVERY_WRAPPER(it_closes_in_any_order) {
     editor.host.reset(); // with its editor open
     BOOST_TEST(editor.display.countChildren(parent) == 0u);
     editor.display.destroyWindow(parent);
+}
+
+namespace {
+
+/// A host that automates whatever no hand holds, from a thread of its own, and a hand that moves all over the page.
+struct Storm : EditorHost {
+    using Values = std::vector<float>;
+
+    explicit Storm(const std::string& plugin) : EditorHost(plugin, true) {
+        onEdit = [this](Edit edit, int parameter, float value) {
+            const std::lock_guard guard(hands);
+            story += (edit == Edit::begin ? " begin " : edit == Edit::end ? " end " : " ") + std::to_string(parameter);
+            if (edit == Edit::begin) {
+                BOOST_TEST(!held.contains(parameter));
+                held.insert(parameter);
+                found.emplace(parameter, host->getParameter(parameter));
+            } else if (edit == Edit::end) {
+                BOOST_TEST(held.erase(parameter) == 1u);
+            } else {
+                BOOST_TEST(held.contains(parameter));
+                sent[parameter] = value;
+                story += " to " + std::to_string(value);
+            }
+        };
+        for (int i = 0; i < host->getNumParameters(); ++i)
+            if (host->getParameterName(i) != "VCC: Voice Stack") // has no range
+                parameters.push_back(i);
+    }
+
+    std::jthread automate() {
+        return std::jthread([this](const std::stop_token& stop) {
+            std::mt19937 source(1);
+            while (!stop.stop_requested()) {
+                {
+                    const std::lock_guard guard(hands);
+                    const int parameter = parameters[source() % parameters.size()];
+                    if (!held.contains(parameter))
+                        host->setParameter(parameter, float(source() % 101) / 100);
+                    host->render(512);
+                }
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            }
+        });
+    }
+
+    Values getValues() {
+        host->render(512); // what waits has arrived
+        Values values;
+        for (int i = 0; i < host->getNumParameters(); ++i)
+            values.push_back(host->getParameter(i));
+        return values;
+    }
+    void compare(const Values& values, const Values& expected, const char* when) {
+        for (size_t i = 0; i < values.size(); ++i)
+            BOOST_TEST(std::abs(values[i] - expected[i]) < 1e-4f, when << ": " << host->getParameterName(int(i))
+                                                                       << " is " << values[i] << ", not "
+                                                                       << expected[i]);
+    }
+
+    void pressAlt(int keycode) {
+        display.keyDown(key::Alt);
+        display.type(keycode);
+        display.keyUp(key::Alt);
+        run(40);
+    }
+
+    void beginGesture() {
+        const std::lock_guard guard(hands);
+        found.clear();
+        sent.clear();
+    }
+    void moveSomething() {
+        const auto pick = [&](int from, int to) { return from + int(random() % unsigned(to - from)); };
+        const int x = pick(10, 1030), y = pick(46, 390); // below the bar, above the piano
+        enum { Wheel, Choice, DoubleClick, Drag };
+        const int kind = std::min(pick(0, 6), int(Drag));
+        story = std::to_string(kind) + " at " + std::to_string(x) + " " + std::to_string(y) + ":";
+        display.move(x, y);
+        beginGesture();
+        if (kind == Wheel) {
+            for (int i = pick(1, 5); i > 0; --i)
+                display.click(4 + int(random() % 2));
+            run(600); // the turn of the wheel ends by itself
+            return;
+        }
+        display.press();
+        for (int i = kind == Drag ? pick(1, 6) : 0; i > 0; --i) {
+            display.move(pick(0, 1042), pick(0, 460));
+            run(10);
+        }
+        display.release();
+        if (kind == DoubleClick) { // a gesture of its own
+            run(10);
+            beginGesture();
+            display.click();
+        }
+        run(40);
+        display.type(key::Down); // if it was a menu
+        display.type(kind == Choice ? key::Return : key::Escape);
+        run(40);
+    }
+
+    std::vector<int> parameters;
+    std::recursive_mutex hands; // whoever moves them
+    std::set<int> held;
+    std::map<int, float> found, sent; // by the present gesture
+    std::string story;                // of it
+    std::mt19937 random{2};
+};
+
+} // namespace
+
+EVERY_WRAPPER(undo_host_and_editor_agree_in_a_storm) {
+    const char* wanted = std::getenv("QUILLANE_STORM_SECONDS");
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wanted ? std::atoi(wanted) : 5);
+    Storm storm(plugin);
+    PluginHost& host = *storm.host;
+    host.start();
+    storm.storePreset("First.v2o");
+    const std::string state = host.getState();
+    storm.open();
+    storm.run();
+    std::jthread player = storm.automate();
+    int moved = 0;
+    while (moved < 3 || std::chrono::steady_clock::now() < end) {
+        {
+            const std::lock_guard pause(storm.hands);
+            host.setState(state); // empties the history
+            storm.run(40);
+        }
+        storm.moveSomething();
+        if (storm.sent.empty())
+            continue;
+
+        const std::lock_guard pause(storm.hands);
+        storm.run(40);
+        BOOST_TEST(storm.held.empty());
+        const Storm::Values after = storm.getValues();
+        Storm::Values undone = after, redone = after;
+        for (const auto& [parameter, value] : storm.sent)
+            if (const float before = storm.found.at(parameter); value != before) {
+                undone[size_t(parameter)] = before;
+                redone[size_t(parameter)] = value;
+                ++moved;
+            }
+        BOOST_TEST_CONTEXT(storm.story) {
+            storm.pressAlt(key::U);
+            storm.compare(storm.getValues(), undone, "undo");
+            storm.pressAlt(key::R);
+            storm.compare(storm.getValues(), redone, "redo");
+        }
+    }
+    player = {};
+    BOOST_TEST_MESSAGE(moved << " values moved and undone");
+
+    // A preset comes and goes as a whole
+    const Storm::Values before = storm.getValues();
+    storm.display.move(183, 20);
+    storm.display.click();
+    storm.run();
+    const Storm::Values loaded = storm.getValues();
+    BOOST_TEST((loaded != before));
+    storm.pressAlt(key::U);
+    storm.compare(storm.getValues(), before, "undone preset");
+    storm.pressAlt(key::R);
+    storm.compare(storm.getValues(), loaded, "preset again");
+
+    // The engine's state says the same as the host, and the editor has nothing to change when it is told of it.
+    storm.run(3000);
+    const auto picture = storm.window->takePicture();
+    host.setState(host.getState());
+    storm.compare(storm.getValues(), loaded, "the engine");
+    storm.run(3000);
+    BOOST_TEST((storm.window->takePicture() == picture));
 }
 
 /// A minute of this is worth a week of use. QUILLANE_STORM_SECONDS makes it longer.

@@ -134,5 +134,5 @@ private:
 /// Codes of keys on the keyboard that Xvfb has.
 namespace key {
 enum { Escape = 9, Tab = 23, R = 27, Return = 36, Control = 37, A = 38, Shift = 50, Alt = 64, Space = 65, F1 = 67 };
-enum { Z = 52, Left = 113, Super = 133 };
+enum { U = 30, Z = 52, Left = 113, Down = 116, Super = 133 };
 } // namespace key
