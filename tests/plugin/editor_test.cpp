@@ -71,6 +71,13 @@ struct EditorHost {
         }
     }
 
+    void pressAlt(int keycode) {
+        display.keyDown(key::Alt);
+        display.type(keycode);
+        display.keyUp(key::Alt);
+        run(40);
+    }
+
     /// Whether the editor uses the key.
     bool press(int character, int virtualKey) {
         if (auto* const vst2Host = dynamic_cast<Vst2Host*>(host.get()))
@@ -181,6 +188,59 @@ BOOST_AUTO_TEST_CASE(an_echo_doesnt_move_a_knob_that_is_held) {
     controller.setParamNormalized(attack, 0);
     editor.run();
     BOOST_TEST((editor.window->takePicture() != held));
+}
+
+/// Only what is held is protected from the host.
+BOOST_AUTO_TEST_CASE(automation_goes_on_beside_the_fader_that_is_held) {
+    EditorHost editor(QUILLANE_BUNDLE);
+    std::ofstream(editor.product.data / "Data/Scripts/Quillane.txt")
+        << "CONTROL type='Pane' name='Page' bounds='0 0 400 300' parent='root'\n"
+           "CONTROL type='FaderBox16' name='Box' bounds='40 100 320 100' parent='Page'\n"
+           "PARAMETER control='Box' port='Value 1' module='ENV1' parameter='Atk'\n"
+           "PARAMETER control='Box' port='Value 5' module='ENV1' parameter='Dec'\n";
+    PluginHost& host = *editor.host;
+    constexpr int decay = attack + 1;
+    host.start();
+    editor.open();
+    editor.run();
+    editor.display.move(50, 150);
+    editor.display.press();
+    editor.run();
+    for (const int parameter : {attack, decay})
+        host.setParameter(parameter, 0.9f);
+    host.render(512);
+    const auto song = PluginHost::load(QUILLANE_BUNDLE);
+    song->setState(host.getState());
+    BOOST_TEST(std::abs(song->getParameter(attack) - 0.5f) < 0.02f);
+    BOOST_TEST(std::abs(song->getParameter(decay) - 0.9f) < 0.01f);
+    editor.display.release();
+}
+
+EVERY_WRAPPER(a_state_of_the_host_ends_what_undo_knows) {
+    EditorHost editor(plugin);
+    PluginHost& host = *editor.host;
+    const std::string song = host.getState();
+    host.start();
+    editor.open();
+    editor.run();
+    const float before = host.getParameter(attack);
+    for (const bool isOther : {false, true}) {
+        const int x = isOther ? 140 : 150; // no double click
+        editor.display.move(x, 150);
+        editor.display.press();
+        editor.display.move(x, 110);
+        editor.display.release();
+        editor.run();
+        const float turned = host.getParameter(attack);
+        BOOST_TEST(turned != before);
+        host.setState(isOther ? song : host.getState()); // that one is there already
+        editor.run();
+        editor.pressAlt(key::U);
+        BOOST_TEST(host.getParameter(attack) == before);
+        editor.pressAlt(key::R);
+        BOOST_TEST(host.getParameter(attack) == (isOther ? before : turned));
+        editor.pressAlt(key::U);
+    }
 }
 
 EVERY_WRAPPER(what_the_host_automates_is_shown) {
@@ -311,6 +371,9 @@ struct Storm : EditorHost {
 
     Values getValues() {
         host->render(512); // what waits has arrived
+        return readValues();
+    }
+    Values readValues() {
         Values values;
         for (int i = 0; i < host->getNumParameters(); ++i)
             values.push_back(host->getParameter(i));
@@ -321,13 +384,6 @@ struct Storm : EditorHost {
             BOOST_TEST(std::abs(values[i] - expected[i]) < 1e-4f, when << ": " << host->getParameterName(int(i))
                                                                        << " is " << values[i] << ", not "
                                                                        << expected[i]);
-    }
-
-    void pressAlt(int keycode) {
-        display.keyDown(key::Alt);
-        display.type(keycode);
-        display.keyUp(key::Alt);
-        run(40);
     }
 
     void beginGesture() {
@@ -427,9 +483,9 @@ EVERY_WRAPPER(undo_host_and_editor_agree_in_a_storm) {
     const Storm::Values loaded = storm.getValues();
     BOOST_TEST((loaded != before));
     storm.pressAlt(key::U);
-    storm.compare(storm.getValues(), before, "undone preset");
+    storm.compare(storm.readValues(), before, "undone preset"); // at once
     storm.pressAlt(key::R);
-    storm.compare(storm.getValues(), loaded, "preset again");
+    storm.compare(storm.readValues(), loaded, "preset again");
 
     // The engine's state says the same as the host, and the editor has nothing to change when it is told of it.
     storm.run(3000);

@@ -120,6 +120,20 @@ BOOST_FIXTURE_TEST_CASE(shapes_show_a_colour_that_is_taken_back, Editor) {
     viewMan().undo();
     tick();
     BOOST_TEST(pixel(on("K")) == 0xFF8040u);
+
+    // What shows a gradient shows its stops.
+    addSkin("COL_ELEMENT name='plate end' parent='plate colour' rgba='000000ff' location='1'\n"
+            "PROPERTY control='P' name='colours' id='0' value='plate colour'\n");
+    AM_Colour* const end = viewMan().findColour("plate end");
+    BOOST_REQUIRE(end);
+    viewMan().addColourUndo(*end, "colour");
+    end->setRGBA(0xFFFFFFFF);
+    viewMan().validateUndo();
+    tick();
+    takePaintedPixels();
+    viewMan().undo();
+    tick();
+    BOOST_TEST(takePaintedPixels() >= 400 * 300);
 }
 
 BOOST_FIXTURE_TEST_CASE(deleted_controls, Editor) {

@@ -170,6 +170,8 @@ BOOST_AUTO_TEST_CASE(a_value_can_be_typed_and_stepped) {
     BOOST_TEST(get("VCF0:Cut") == 12.5f);
     BOOST_TEST(type("+"));
     BOOST_TEST(get("VCF0:Cut") == 13.5f);
+    key(0, platform::ModifierShift, "+"); // where many keyboards have it
+    BOOST_TEST(get("VCF0:Cut") == 14.5f);
     BOOST_TEST(type("99999999999\n")); // more than ten digits, and more than the parameter takes
     BOOST_TEST(get("VCF0:Cut") == maximum);
     BOOST_TEST(!type("\n")); // nothing typed: the host may want the key

@@ -71,6 +71,7 @@ BOOST_AUTO_TEST_CASE(commands_are_taken_back) {
     std::this_thread::sleep_for(std::chrono::milliseconds(110));
     tick();
     BOOST_TEST(get("Edit:Cmds") == 0);
+    BOOST_TEST(countUndoSteps() == 0);
 }
 
 BOOST_AUTO_TEST_CASE(hotspots_write_a_page) {

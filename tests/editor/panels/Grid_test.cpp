@@ -126,6 +126,14 @@ BOOST_AUTO_TEST_CASE(menus_edit_a_module) {
     BOOST_TEST(modules() == "VCF0 3,2 b801");
 }
 
+BOOST_AUTO_TEST_CASE(a_menu_is_for_the_module_that_it_was_opened_on) {
+    show({{1, 1, "VCF0", Slot::Active}});
+    click(cell(1, 1), platform::ModifierSecondary);
+    show({{1, 1, "Chrs", Slot::Active}}); // another preset
+    type("r\n");                          // "remove"
+    BOOST_TEST(modules() == "Chrs 1,1 1");
+}
+
 BOOST_AUTO_TEST_CASE(records_that_make_no_sense_are_ignored) {
     show({{0, 0, "VCF0", Slot::Active}});
     const AM_GridStructure before = find<AM_View_Grid>("Grid").getStructure();
