@@ -129,13 +129,13 @@ BOOST_AUTO_TEST_SUITE(Editor)
 EVERY_WRAPPER(hosts_learn_its_size_before_and_after_opening) {
     EditorHost editor(plugin);
     BOOST_TEST((editor.getSize() == std::pair(1042, 460)));
-    editor.setScale(8);
+    editor.setScale(4);
     editor.host->getState(); // the value has arrived
-    BOOST_TEST((editor.getSize() == std::pair(1563, 690)));
+    BOOST_TEST((editor.getSize() == std::pair(1146, 506)));
     editor.open();
-    BOOST_TEST((editor.getSize() == std::pair(600, 450)));
+    BOOST_TEST((editor.getSize() == std::pair(440, 330)));
     BOOST_REQUIRE(!editor.sizes.empty());
-    BOOST_TEST((editor.sizes.back() == std::pair(600, 450)));
+    BOOST_TEST((editor.sizes.back() == std::pair(440, 330)));
     BOOST_TEST((editor.sizes == editor.sizesInCall));
     editor.window.reset();
 }
