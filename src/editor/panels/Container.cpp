@@ -1,5 +1,6 @@
 #include "editor/panels/Container.h"
 
+#include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Context.h"
 #include "foundation/Format.h"
