@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bridge/ViewInterface.h"
+#include "model/Object.h"
 #include "model/ParamInfo.h"
 
 /// What users read of a parameter. One that switches a module, such as "#Chrs", goes by that module's long name.
