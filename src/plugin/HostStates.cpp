@@ -20,10 +20,11 @@ bool HostStates::load(AM_AudioMan& engine, ChangeMarks& marks, std::string_view 
     if (!engine.setStateInfo(state.data(), static_cast<int>(state.size()), inSong,
                              {.locked = AM_LockedParameters::FollowLocked}))
         return false;
-    if (engine.getStateInfo(nullptr, sound) != before)
+    const bool isNew = engine.getStateInfo(nullptr, sound) != before;
+    if (isNew)
         marks.markState();
     guard.lock();
-    if (!first)
+    if (!first && isNew) // some hosts give a new instance its own state back, long before the song's
         first = now;
     if (inSong) {
         AM_STD::debugLog("IN SONG!");

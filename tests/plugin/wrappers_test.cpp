@@ -269,7 +269,8 @@ BOOST_FIXTURE_TEST_CASE(locks_and_settings_come_with_the_song_and_hold_against_l
         bool holds(const char* line) const { return host->getState().find(line) != std::string::npos; }
         bool isLocked() const { return holds("#lock=VCF0:Cut"); }
     };
-    const Instance instances[] = {{QUILLANE_LIBRARY}, {QUILLANE_BUNDLE}}, late{QUILLANE_LIBRARY};
+    const Instance instances[] = {{QUILLANE_LIBRARY}, {QUILLANE_BUNDLE}},
+                   lateOnes[] = {{QUILLANE_LIBRARY}, {QUILLANE_BUNDLE}};
     for (const Instance& instance : instances) {
         instance.load(30, false); // a default, which some hosts set first
         instance.load(60, true);
@@ -277,7 +278,10 @@ BOOST_FIXTURE_TEST_CASE(locks_and_settings_come_with_the_song_and_hold_against_l
         BOOST_TEST(instance.isLocked());
         BOOST_TEST(instance.holds("GScale=2")); // the editor's size
     }
-    late.host->setState("Dear diary, today I have learnt to play the organ.\n");
+    for (const Instance& late : lateOnes) {
+        late.host->setState("Dear diary, today I have learnt to play the organ.\n");
+        late.host->setState(late.host->getState());
+    }
     std::this_thread::sleep_for(std::chrono::milliseconds(2050));
     for (const Instance& instance : instances) {
         instance.load(90, false); // a preset
@@ -286,8 +290,10 @@ BOOST_FIXTURE_TEST_CASE(locks_and_settings_come_with_the_song_and_hold_against_l
         BOOST_TEST(instance.getCutoff() == "120.00");
         BOOST_TEST(instance.holds("GScale=2"));
     }
-    late.load(60, true); // the first one that is a state
-    BOOST_TEST(late.isLocked());
+    for (const Instance& late : lateOnes) {
+        late.load(60, true); // the first one that is a state and not its own
+        BOOST_TEST(late.isLocked());
+    }
 }
 
 EVERY_WRAPPER(what_is_no_state_changes_nothing) {
