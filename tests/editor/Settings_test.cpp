@@ -65,13 +65,6 @@ void compare(const std::set<std::string>& lines, const std::set<std::string>& ex
         BOOST_TEST(lines.contains(line), "missing: " << line);
 }
 
-/// Types whose settings don't all stand in rows yet, or whose menus have commands instead of actions.
-constexpr std::string_view k_Unfinished[] = {"EditMenus", "ColourView", "GraphicControl", "CompositeView"};
-
-bool isFinished(const AM_ControlTypeInfo& type) {
-    return std::find(std::begin(k_Unfinished), std::end(k_Unfinished), type.typeName) == std::end(k_Unfinished);
-}
-
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(settings)
@@ -85,12 +78,10 @@ BOOST_AUTO_TEST_CASE(skins_say_every_setting) {
 }
 
 BOOST_AUTO_TEST_CASE(clones_have_every_setting) {
-    // The next lamp of a running light, and the next button of a group
-    static constexpr const char* k_Own[] = {"'runningStep'", "'isMaster'", "'master'"};
+    // The next lamp of a running light, the next button of a group, the graphic that shows the pattern's image
+    static constexpr const char* k_Own[] = {"'runningStep'", "'isMaster'", "'master'", "'CompositeGraphic'"};
     SkinAuthor author(makeSkin());
     for (const AM_ControlTypeInfo* const type : getEditorTypes().controls) {
-        if (!isFinished(*type))
-            continue;
         BOOST_TEST_CONTEXT(type->typeName) {
             AM_ViewControl& pattern = author.find(std::string("a ") + type->typeName);
             author.viewMan().collectSelection(&pattern, true);
@@ -124,8 +115,6 @@ BOOST_AUTO_TEST_CASE(every_entry_of_edit_mode_can_be_undone) {
     AM_ViewMan& viewMan = author.viewMan();
     const auto getSkin = [&] { return write(author.find("Skin")); };
     for (const AM_ControlTypeInfo* const type : getEditorTypes().controls) {
-        if (!isFinished(*type))
-            continue;
         const std::string name = std::string("a ") + type->typeName;
         std::map<int, int> tried; // in each sub-menu
         for (size_t entry = 1;; ++entry) {

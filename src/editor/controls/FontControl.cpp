@@ -5,18 +5,15 @@
 #include "editor/graphics/Context.h"
 #include "foundation/Log.h"
 
-#include <cstdint>
 #include <utility>
 
 namespace {
 
 constexpr char section[] = "Font"; // of the skin's defaults
-constexpr int k_FontCommand = 19;
-constexpr int k_SizeIndex = 1;
 
 constexpr struct {
     const char* name;
-    int size;
+    float size;
 } sizes[] = {{"6px", 6},   {"7px", 7},   {"8px", 8},   {"9px", 9},   {"10px", 10},
              {"11px", 11}, {"12px", 12}, {"13px", 13}, {"14px", 14}, {"18px", 18},
              {"22px", 22}, {"28px", 28}, {"36px", 36}, {"48px", 48}, {"72px", 72}};
@@ -53,39 +50,15 @@ void AM_FontControl::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     const int fontMenu = menu.addSubMenu("Font");
     for (const AM_Font& each : fonts->getFonts())
-        menu.addCheck(each.name, 0, &each == font, fontMenu, k_FontCommand, const_cast<AM_Font*>(&each));
+        menu.addCheck(
+            each.name, &each == font, [this, &each] { setFont(&each); }, fontMenu);
     const int sizeMenu = menu.addSubMenu("Font Size");
     for (const auto& [name, size] : sizes)
-        menu.addCheck(name, k_SizeIndex, static_cast<float>(size) == fontSize, sizeMenu, k_FontCommand,
-                      reinterpret_cast<void*>(static_cast<intptr_t>(size)));
-}
-
-bool AM_FontControl::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code == k_EditMenu && ControlMenu::getKind(*item) == k_FontCommand) {
-        if (ControlMenu::getIndex(*item) == k_SizeIndex)
-            setFontSize(static_cast<float>(reinterpret_cast<intptr_t>(item->data)));
-        else
-            setFont(static_cast<const AM_Font*>(item->data));
-        redraw();
-        return true;
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+        menu.addCheck(
+            name, size == fontSize, [this, size = size] { setFontSize(size); }, sizeMenu);
 }
 
 // --- Properties
-
-void AM_FontControl::copyPropertiesTo(AM_ViewControl& clone) {
-    AM_ViewControl::copyPropertiesTo(clone);
-    if (auto* const other = dynamic_cast<AM_FontControl*>(&clone)) {
-        other->fontSize = fontSize;
-        other->verticalOffset = verticalOffset;
-        other->alignment = alignment;
-        other->verticalAlignment = verticalAlignment;
-        other->setFont(font);
-    }
-}
 
 void AM_FontControl::getFontProperties(PropertyRows& rows) {
     rows.insert(rows.end(), {{"FontSize", &fontSize, 7, 100, 9, 1},

@@ -9,8 +9,6 @@ public:
     AM_FontControl(AM_ViewMan* viewMan, const AM_Rect& bounds);
 
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
-    void copyPropertiesTo(AM_ViewControl& clone) override;
     void getProperties(PropertyRows& rows) override;
     void setProperty(std::string_view name, int id, std::string_view value) override;
     void writeProperties(std::string& skin) override;

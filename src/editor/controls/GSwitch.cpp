@@ -27,12 +27,6 @@ bool AM_View_GSwitch::mouseDown(AM_Point point, int) {
     return menu.show();
 }
 
-bool AM_View_GSwitch::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item || (code == k_PlayMenu && handleAppearanceCommand(*getViewMan(), *item)))
-        return true;
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-}
-
 void AM_View_GSwitch::draw(AM_Context& context) {
     paintGraphic(*this, context, 0, 1);
     fillWithColour(*this, context, 0, bounds);

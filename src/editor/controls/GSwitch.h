@@ -12,6 +12,5 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseWheel(int, int) override {}
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
 };

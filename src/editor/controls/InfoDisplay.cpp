@@ -39,10 +39,6 @@ constexpr const char* channelLayouts[] = {"auto/surround", "multichannel",    "s
                                           "mono",          "stereo-surround", "mono-surround"};
 constexpr const char* surroundOptions[] = {"all channels", "no lfe", "dry c + lfe"};
 
-enum { k_LoadPreset = 2, k_FirstLayout = 200, k_FirstSurround = 300 }; // its commands in play mode
-constexpr int k_ModeCommand = 23;
-constexpr int k_ChannelInfo = 100; // in edit mode; below: bits of the mask
-
 } // namespace
 
 const AM_ControlTypeInfo AM_View_InfoDisplay::typeInfo = {"InfoDisplay", 200, 24, 0,
@@ -216,39 +212,34 @@ void AM_View_InfoDisplay::addLearnMenu(ControlMenu& menu) const {
     for (const auto& [port, names] :
          {std::pair(k_LearnModePort, &learnModeNames), std::pair(k_LearnTypePort, &learnTypeNames)}) {
         for (int i = names->getMinimum(); i <= names->getMaximum(); i++)
-            menu.addCheck((*names)[static_cast<float>(i)], i, static_cast<float>(i) == getValue(port), subMenu,
-                          AM_MenuCmd_SetParameter, const_cast<AM_ParamInfo*>(getParamInfo(port)));
+            menu.addValue((*names)[static_cast<float>(i)], *getParamInfo(port), i,
+                          static_cast<float>(i) == getValue(port), subMenu);
         menu.addSeparator(subMenu);
     }
     if (const AM_ParamInfo* const pages = getParamInfo(k_PagesPort)) {
-        const int isOn = getValue(k_PagesPort) == 1;
-        menu.addCheck("Show Midi pages", 1 - isOn, isOn, subMenu, AM_MenuCmd_SetParameter,
-                      const_cast<AM_ParamInfo*>(pages));
+        const bool isOn = getValue(k_PagesPort) == 1;
+        menu.addValue("Show Midi pages", *pages, !isOn, isOn, subMenu);
     }
     menu.addSeparator();
 }
 
 void AM_View_InfoDisplay::addChannelItems(ControlMenu& menu) const {
-    const auto addChoices = [&](const char* name, std::span<const char* const> choices, int firstCommand) {
+    const auto addChoices = [&](const char* name, std::span<const char* const> choices) {
         const AM_ParamInfo* const parameter = getInterface().findParameter("PCore", name);
         if (!parameter)
             return;
         const float current = getInterface().getParameterValue(parameter->ParamID).number();
         menu.addSeparator();
         for (int i = 0; i < static_cast<int>(choices.size()); i++)
-            if (static_cast<float>(i) == current)
-                menu.addCheck(choices[i], firstCommand + i, true);
-            else
-                menu.add(choices[i], firstCommand + i);
+            menu.addValue(choices[i], *parameter, i, static_cast<float>(i) == current);
     };
-    addChoices("ChLay", channelLayouts, k_FirstLayout);
-    addChoices("SurrO", surroundOptions, k_FirstSurround);
+    addChoices("ChLay", channelLayouts);
+    addChoices("SurrO", surroundOptions);
 }
 
 /// The presets beside the present one. Their list can be another one when the user chooses, so the menu knows files.
 void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     AM_View_Interface& interface = getInterface();
-    menuPaths.clear();
     PresetListItem* item = interface.getPresetItems(nullptr);
     if (!item)
         return;
@@ -259,9 +250,8 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     for (; item; item = item->getNext(showsJunk)) {
         const bool isPresent = item->getName() == interface.getPresetDisplayName(nullptr) &&
                                item->getExtension() == interface.getPresetSuffix(nullptr);
-        menu.addCheck(item->getName(), k_LoadPreset, isPresent, 0, ControlMenu::own,
-                      reinterpret_cast<void*>(menuPaths.size()));
-        menuPaths.push_back(item->getFileObject()->getPath());
+        menu.addCheck(item->getName(), isPresent,
+                      [this, path = item->getFileObject()->getPath()] { loadFromMenu(path); });
     }
 }
 
@@ -280,7 +270,10 @@ void AM_View_InfoDisplay::addModes(ControlMenu& menu) {
     refreshMode();
     for (int i = 0; i < modeNames.getCount(); i++) {
         const int mode = modeNames.getMinimum() + i;
-        menu.addCheck(modeNames[static_cast<float>(mode)], i, mode == currentMode, 0, k_ModeCommand);
+        menu.addCheck(modeNames[static_cast<float>(mode)], mode == currentMode, [this, mode] {
+            setPortValue(k_VersionPort, static_cast<float>(mode));
+            pollTicks = std::min(pollTicks, 10);
+        });
     }
 }
 
@@ -301,46 +294,13 @@ bool AM_View_InfoDisplay::mouseDown(AM_Point point, int modifiers) {
     return menu.show();
 }
 
-void AM_View_InfoDisplay::setCoreParameter(const char* name, int value) {
-    if (const AM_ParamInfo* const parameter = getInterface().findParameter("PCore", name))
-        getViewMan()->setParameter(*parameter, static_cast<float>(value));
-}
-
 void AM_View_InfoDisplay::buildContextMenu(ControlMenu& menu) {
     AM_FontControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("parameter info", 1, infoMask & 1);
-    menu.addCheck("edit info", 2, infoMask & 2);
+    menu.addCheck("parameter info", infoMask & 1, [this] { infoMask ^= 1; });
+    menu.addCheck("edit info", infoMask & 2, [this] { infoMask ^= 2; });
     menu.addSeparator();
-    menu.addCheck("channel info", k_ChannelInfo, channelInfo);
-}
-
-bool AM_View_InfoDisplay::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == ControlMenu::own) {
-        if (index == k_ChannelInfo)
-            channelInfo = !channelInfo;
-        else
-            infoMask ^= index;
-        return true;
-    }
-    if (code == k_PlayMenu && kind == k_ModeCommand) {
-        setPortValue(k_VersionPort, static_cast<float>(index + modeNames.getMinimum()));
-        pollTicks = std::min(pollTicks, 10);
-        return true;
-    }
-    if (code != k_PlayMenu || kind != ControlMenu::own)
-        return AM_FontControl::handleMenuCommand(point, code, chosen, item);
-    if (index == k_LoadPreset) {
-        loadFromMenu(menuPaths[reinterpret_cast<size_t>(item->data)]);
-    } else if (index >= k_FirstSurround) {
-        setCoreParameter("SurrO", index - k_FirstSurround);
-    } else if (index >= k_FirstLayout) {
-        setCoreParameter("ChLay", index - k_FirstLayout);
-    }
-    return true;
+    menu.addSwitch("channel info", channelInfo);
 }
 
 // --- The skin

@@ -3,8 +3,6 @@
 #include "editor/controls/FontControl.h"
 #include "foundation/WideString.h"
 
-#include <vector>
-
 /// The editor's information line: the preset's name, and for a moment what the user has just changed.
 class AM_View_InfoDisplay final : public AM_FontControl {
 public:
@@ -20,7 +18,6 @@ public:
     AM_ViewControl* getControlInPoint(AM_Point point) override;
     void timer() override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
@@ -35,12 +32,11 @@ private:
     AM_Rect getLine(const AM_Rect& from, float offset) const; // moved down by a part of the height
     void drawIdle(AM_Context& context, const AM_Rect& area) const;
     void drawRecord(AM_Context& context, const AM_Rect& area) const;
-    void addLearnMenu(class ControlMenu& menu) const;
-    void addChannelItems(class ControlMenu& menu) const;
-    void addPresets(class ControlMenu& menu);
+    void addLearnMenu(ControlMenu& menu) const;
+    void addChannelItems(ControlMenu& menu) const;
+    void addPresets(ControlMenu& menu);
     void loadFromMenu(const AM_String& path);
-    void addModes(class ControlMenu& menu);
-    void setCoreParameter(const char* name, int value);
+    void addModes(ControlMenu& menu);
 
     std::string statusLine1, statusLine2; // while there is no preset name
     std::string messageText;              // the preset's name
@@ -53,7 +49,6 @@ private:
     bool oneSize = false;              // of all names of presets, the initial one's as well
     int numModes = 0, currentMode = 0; // of the version port
     int pollTicks = 0;
-    std::vector<AM_String> menuPaths; // of the presets that the menu offers
     ValueNames modeNames, learnModeNames, learnTypeNames;
     float bigFontScale = 2.4f;
     float topOffset = 0.05f, bottomOffset = 0.5f, bigOffset = -0.1f; // parts of the height

@@ -23,8 +23,6 @@ enum { k_BackgroundColour, k_TextColour };
 constexpr size_t maximumText = 254, maximumMetaText = 4095; // bytes
 constexpr float growthPerTick = 16;                         // units
 
-enum LabelCommand { k_Forward = 1, k_Meta, k_AlignLeft, k_AlignCentre, k_AlignRight, k_Shadow };
-
 std::string cut(std::string_view text, size_t bytes) {
     return std::string(text.substr(0, AM_STD::wholeCharacters(text, bytes)));
 }
@@ -206,40 +204,13 @@ AM_ViewControl* AM_View_Label::getControlInPoint(AM_Point point) {
 
 void AM_View_Label::buildContextMenu(ControlMenu& menu) {
     AM_FontControl::buildContextMenu(menu);
-    menu.addCheck("parentClickThrough", k_Forward, forwardToParent);
-    menu.addCheck("metaDisplay", k_Meta, metaDisplay);
+    menu.addSwitch("parentClickThrough", forwardToParent);
+    menu.addSwitch("metaDisplay", metaDisplay);
     menu.addSeparator();
-    menu.addCheck("align left", k_AlignLeft, alignment == 0);
-    menu.addCheck("align center", k_AlignCentre, alignment == 1);
-    menu.addCheck("align right", k_AlignRight, alignment == 2);
-    menu.addCheck("hasShadow", k_Shadow, hasShadow);
-}
-
-bool AM_View_Label::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_FontControl::handleMenuCommand(point, code, chosen, item);
-    switch (const int index = ControlMenu::getIndex(*item)) {
-    case k_Forward:
-        forwardToParent = !forwardToParent;
-        break;
-    case k_Meta:
-        metaDisplay = !metaDisplay;
-        break;
-    case k_AlignLeft:
-    case k_AlignCentre:
-    case k_AlignRight:
-        alignment = index - k_AlignLeft;
-        break;
-    case k_Shadow:
-        hasShadow = !hasShadow;
-        break;
-    default:
-        return AM_FontControl::handleMenuCommand(point, code, chosen, item);
-    }
-    redraw();
-    return true;
+    constexpr const char* alignments[] = {"align left", "align center", "align right"};
+    for (int i = 0; i < 3; ++i)
+        menu.addCheck(alignments[i], alignment == i, [this, i] { alignment = i; });
+    menu.addSwitch("hasShadow", hasShadow);
 }
 
 // --- The skin
@@ -252,7 +223,6 @@ AM_ViewControl* AM_View_Label::cloneControl(bool withSiblings, AM_ViewControl* n
 }
 
 void AM_View_Label::copyPropertiesTo(AM_ViewControl& clone) {
-    AM_FontControl::copyPropertiesTo(clone);
     clone.setText(text);
 }
 

@@ -20,7 +20,6 @@ public:
     bool setValueFromText(int keyCode, int modifiers) override;
     AM_ViewControl* getControlInPoint(AM_Point point) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void timer() override;
     void draw(AM_Context& context) override;

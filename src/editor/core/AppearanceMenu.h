@@ -2,7 +2,6 @@
 
 class AM_ViewMan;
 class ControlMenu;
-struct AM_MenuItem;
 
 struct GuiScale {
     const char* name;
@@ -19,6 +18,3 @@ inline constexpr const char* k_GammaNames[] = {"brighter", "bright", "neutral", 
 /// Adds what a user can choose of the editor's looks: skin, size, antialiasing, gamma. `brief`
 /// leaves out the choice of a single skin, and the settings when a MIDI learn pane has its place in the editor.
 void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief);
-
-/// Carries out one of its commands; false when it is none.
-bool handleAppearanceCommand(AM_ViewMan& viewMan, const AM_MenuItem& item);

@@ -3,6 +3,8 @@
 #include "bridge/ControlPort.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
+#include "foundation/Log.h"
+#include "model/ParamInfo.h"
 #include "parameters/ValueToString.h"
 
 static unsigned getFlags(bool isChecked) {
@@ -22,6 +24,23 @@ void ControlMenu::addCheck(std::string_view text, bool isChecked, std::function<
 void ControlMenu::addSwitch(std::string_view text, bool& setting, int menu) {
     addCheck(
         text, setting, [&setting] { setting = !setting; }, menu);
+}
+
+void ControlMenu::addChoices(std::string_view title, int& setting, const ValueNames& names, int menu) {
+    const int choices = addSubMenu(title, menu);
+    for (int value = names.getMinimum(); value <= names.getMaximum(); ++value)
+        addCheck(
+            names[static_cast<float>(value)], value == setting, [&setting, value] { setting = value; }, choices);
+}
+
+void ControlMenu::addValue(std::string_view text, const AM_ParamInfo& parameter, int value, bool isCurrent, int menu) {
+    addCheck(
+        text, isCurrent,
+        [viewMan = owner.getViewMan(), &parameter, value] {
+            AM_STD::debugLog("setting Param %d to %d", parameter.ParamID, value);
+            viewMan->setParameter(parameter, static_cast<float>(value));
+        },
+        menu);
 }
 
 void ControlMenu::add(std::string_view text, int index, int menu, int kind, void* data) {

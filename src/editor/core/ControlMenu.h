@@ -6,7 +6,9 @@
 #include <functional>
 #include <string_view>
 
+class ValueNames;
 struct AM_ControlPort;
+struct AM_ParamInfo;
 
 /// A menu while it is filled. An entry says itself what it does:
 ///
@@ -23,6 +25,8 @@ public:
     void add(std::string_view text, std::function<void()> action, int menu = 0, unsigned flags = 0);
     void addCheck(std::string_view text, bool isChecked, std::function<void()> action, int menu = 0);
     void addSwitch(std::string_view text, bool& setting, int menu = 0); // a member of the owner
+    void addChoices(std::string_view title, int& setting, const ValueNames& names, int menu = 0);
+    void addValue(std::string_view text, const AM_ParamInfo& parameter, int value, bool isCurrent, int menu = 0);
 
     void addSeparator(int menu = 0);
     int addSubMenu(std::string_view text, int menu = 0);
@@ -45,7 +49,8 @@ public:
     static int getIndex(const AM_MenuItem& item) { return static_cast<int>(static_cast<unsigned>(item.command) >> 16); }
 
     void add(AM_MenuItem item) { popup.addItem(std::move(item)); }
-    bool show(); // what mouseDown answers
+    AM_Point getPoint() const { return popup.point; } // where the owner was pressed
+    bool show();                                      // what mouseDown answers
 
 private:
     AM_ViewControl& owner;

@@ -25,33 +25,8 @@ enum AM_ControlFlag : unsigned {
 constexpr int k_PlayMenu = 0;
 constexpr int k_EditMenu = 0x7FFFFFFF;
 
-/// Commands that every control knows. Bits 16 and up carry an index.
-enum AM_MenuCommand : int {
-    AM_EditMenuCmd_CreateControl = 1,
-    AM_EditMenuCmd_RenameControl = 2,
-    AM_EditMenuCmd_CreateForModule = 3,
-    AM_EditMenuCmd_SetGraphic = 4,
-    AM_EditMenuCmd_RootView = 5,
-    AM_EditMenuCmd_ConnectParameter = 6,
-    AM_EditMenuCmd_SelectModule = 7,
-    AM_EditMenuCmd_SelectChildren = 8,
-    AM_EditMenuCmd_Lock = 11,
-    AM_EditMenuCmd_Order = 12, // index 0 to the front, 1 to the back
-    AM_EditMenuCmd_SelectLayer = 13,
-    AM_EditMenuCmd_CreateLayer = 14,
-    AM_EditMenuCmd_LayerMask = 15,
-    AM_EditMenuCmd_AttachPane = 16,
-    AM_EditMenuCmd_SetColour = 18,
-    AM_EditMenuCmd_SetListener = 20,
-    AM_EditMenuCmd_SizeToFit = 21,
-    AM_EditMenuCmd_ReassignChildren = 22,
-    AM_MenuCmd_AssignSource = 24, // port in bits 24-31, source in bits 16-23
-    AM_MenuCmd_SetParameter = 25,
-    AM_MenuCmd_MidiLearn = 26,
-    AM_MenuCmd_MidiUnlearn = 27,
-    AM_MenuCmd_LockParameters = 28,
-    AM_MenuCmd_WheelRaster = 29,
-};
+/// The tag of a text entry for a control's name.
+constexpr int AM_EditMenuCmd_RenameControl = 2;
 
 /// Keys as controls get them: printable characters are themselves.
 enum AM_Key : int {

@@ -10,7 +10,6 @@ public:
 
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void buildContextMenu(ControlMenu& menu) override; // the editor's main menu
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void listenerValueChanged(int, const AM_ParameterValue&) override { redraw(); }
     void drawEditOverlay(AM_Context& context) override;
     void drawLockMarker(AM_Context& context) override; // the grid
@@ -28,4 +27,5 @@ public:
 
 private:
     void bindFields();
+    void pressKey(const char* key); // as AM_Message_KeyText has it
 };

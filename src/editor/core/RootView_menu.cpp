@@ -15,19 +15,6 @@ const ValueNames k_CloneModes{"empty instance", "Param +1",  "Param +2",  "Param
                               "Param +12",      "Param +13", "Param +14", "Param +15", "Param +16", "next Module"};
 const ValueNames k_OffOn{"off", "on"};
 
-enum RootCommand {
-    Root_ShowGrid = 1,
-    Root_GridSize,
-    Root_Save,
-    Root_Reload,
-    Root_EditMode,
-    Root_CloneMode,
-    Root_History,
-    Root_LiveScale,
-    Root_FirstClick,
-    Root_Key
-};
-
 struct KeyItem {
     const char* text;
     const char* key; // as AM_Message_KeyText has it; null is a separator
@@ -79,90 +66,47 @@ void AM_RootView::buildContextMenu(ControlMenu& menu) {
     AM_ViewMan& viewMan = *getViewMan();
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("show Grid", Root_ShowGrid, showGrid);
+    menu.addCheck("show Grid", showGrid, [this] { showGrid = !showGrid; });
     const int spacings = menu.addSubMenu("Grid Spacing");
-    static int choices[k_LargestGrid - k_SmallestGrid + 1];
-    for (int size = k_SmallestGrid; size <= k_LargestGrid; ++size) {
-        choices[size - k_SmallestGrid] = size;
-        menu.addCheck(AM_STD::formatText("%dpx", size), Root_GridSize, size == gridSize, spacings, ControlMenu::own,
-                      &choices[size - k_SmallestGrid]);
-    }
-    menu.addCheck("Construction History", Root_History, viewMan.isConstructionHistoryOn());
-    menu.addCheck("Live Scale", Root_LiveScale, viewMan.isLiveScale());
-    menu.addCheck("First Click", Root_FirstClick, viewMan.isFirstClick());
+    for (int size = k_SmallestGrid; size <= k_LargestGrid; ++size)
+        menu.addCheck(
+            AM_STD::formatText("%dpx", size), size == gridSize, [this, size] { gridSize = size; }, spacings);
+    const bool hasHistory = viewMan.isConstructionHistoryOn(), isLive = viewMan.isLiveScale(),
+               isFirst = viewMan.isFirstClick();
+    menu.addCheck("Construction History", hasHistory,
+                  [&viewMan, hasHistory] { viewMan.setConstructionHistory(!hasHistory); });
+    menu.addCheck("Live Scale", isLive, [&viewMan, isLive] { viewMan.setLiveScale(!isLive); });
+    menu.addCheck("First Click", isFirst, [&viewMan, isFirst] { viewMan.setFirstClick(!isFirst); });
     menu.addSeparator();
     const int cloning = menu.addSubMenu("Cloning");
-    for (int mode = 0; mode < k_CloneModes.getCount(); ++mode) {
-        const std::string& name = k_CloneModes[static_cast<float>(mode)];
-        menu.addCheck(name, Root_CloneMode, mode == cloneMode, cloning, ControlMenu::own,
-                      const_cast<std::string*>(&name));
-    }
+    for (int mode = 0; mode < k_CloneModes.getCount(); ++mode)
+        menu.addCheck(
+            k_CloneModes[static_cast<float>(mode)], mode == cloneMode,
+            [this, mode] {
+                cloneMode = mode;
+                AM_STD::debugLog("cloning mode %s", k_CloneModes[static_cast<float>(mode)]);
+                getViewMan()->setGlobalEditOption(mode);
+            },
+            cloning);
     menu.addSeparator();
+    const auto toggleEditMode = [&viewMan] { viewMan.setEditMode(!viewMan.isEditMode()); };
     if (viewMan.isEditMode()) {
-        menu.add("save changes", Root_Save);
+        menu.add("save changes", [&viewMan] { viewMan.saveSetup(); });
         menu.addSeparator();
-        menu.add("check out", Root_EditMode);
+        menu.add("check out", toggleEditMode);
     } else
-        menu.add("back to edit", Root_EditMode);
+        menu.add("back to edit", toggleEditMode);
     menu.addSeparator();
     for (const KeyItem& item : k_Keys)
         if (item.key)
-            menu.add({.text = item.text,
-                      .command = ControlMenu::own | Root_Key << 16,
-                      .data = const_cast<char*>(item.key),
-                      .shortcut = item.shortcut});
+            menu.add(
+                {.text = item.text, .shortcut = item.shortcut, .action = [this, key = item.key] { pressKey(key); }});
         else
             menu.addSeparator();
 }
 
-bool AM_RootView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!item || code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    AM_ViewMan& viewMan = *getViewMan();
-    switch (ControlMenu::getIndex(*item)) {
-    case Root_ShowGrid:
-        showGrid = !showGrid;
-        redraw();
-        break;
-    case Root_GridSize:
-        gridSize = *static_cast<const int*>(item->data);
-        if (showGrid)
-            redraw();
-        break;
-    case Root_Save:
-        viewMan.saveSetup();
-        break;
-    case Root_Reload: {
-        const std::string path = viewMan.getSkinName();
-        viewMan.clearSetup(); // this object is gone
-        viewMan.loadSetupFile(path, true);
-        return true;
-    }
-    case Root_EditMode:
-        viewMan.setEditMode(!viewMan.isEditMode());
-        break;
-    case Root_CloneMode:
-        cloneMode = k_CloneModes.find(*static_cast<const std::string*>(item->data)).value_or(0);
-        AM_STD::debugLog("cloning mode %s", k_CloneModes[static_cast<float>(cloneMode)]);
-        viewMan.setGlobalEditOption(cloneMode);
-        redraw();
-        break;
-    case Root_History:
-        viewMan.setConstructionHistory(!viewMan.isConstructionHistoryOn());
-        break;
-    case Root_LiveScale:
-        viewMan.setLiveScale(!viewMan.isLiveScale());
-        break;
-    case Root_FirstClick:
-        viewMan.setFirstClick(!viewMan.isFirstClick());
-        break;
-    case Root_Key: {
-        char* const key = static_cast<char*>(item->data);
-        if (std::string_view(key) == "i")
-            AM_STD::debugLog("fake inspector i pressed");
-        sendMessage(0, AM_Message_KeyText, 0, key);
-        break;
-    }
-    }
-    return true;
+void AM_RootView::pressKey(const char* key) {
+    if (std::string_view(key) == "i")
+        AM_STD::debugLog("fake inspector i pressed");
+    sendMessage(0, AM_Message_KeyText, 0, const_cast<char*>(key));
 }

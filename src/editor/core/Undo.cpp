@@ -173,17 +173,24 @@ void PresenceUndo::restore() {
 }
 
 SettingsUndo::SettingsUndo(AM_ViewControl& control, const char* name)
-    : AM_UndoObject(name), control(&control), before(control.getSettings()) {}
+    : AM_UndoObject(name), control(&control), before(control.getSettings()), layerBefore(control.getCurrentLayer()) {}
 
 bool SettingsUndo::end() {
-    if (AM_ViewControl* const changed = control.get())
+    if (AM_ViewControl* const changed = control.get()) {
         after = changed->getSettings();
+        layerAfter = changed->getCurrentLayer();
+    }
     return control && !(after == before);
 }
 
-void SettingsUndo::apply(const ControlSettings& settings) const {
-    if (AM_ViewControl* const changed = control.get())
-        changed->setSettings(settings);
+void SettingsUndo::apply(const ControlSettings& settings, int layer) const {
+    AM_ViewControl* const changed = control.get();
+    if (!changed)
+        return;
+    const int numLayers = changed->getNumLayers();
+    changed->setSettings(settings);
+    if (changed->getNumLayers() != numLayers) // the one that it shows has come or gone
+        changed->selectLayer(layer);
 }
 
 GraphicUndo::GraphicUndo(AM_ViewMan& viewMan, AM_Graphic& graphic, const char* name)

@@ -143,14 +143,15 @@ public:
 
     bool isFor(const AM_GuiObject& other) const { return control.refersTo(&other); }
     bool end() override;
-    void undo() override { apply(before); }
-    void redo() override { apply(after); }
+    void undo() override { apply(before, layerBefore); }
+    void redo() override { apply(after, layerAfter); }
 
 private:
-    void apply(const ControlSettings& settings) const;
+    void apply(const ControlSettings& settings, int layer) const;
 
     ControlRef<AM_ViewControl> control;
     ControlSettings before, after;
+    int layerBefore, layerAfter = 0; // that it showed
 };
 
 /// The numbers and colours of a shape, as the skin has them.

@@ -118,7 +118,7 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
             request.offer(*this);
         break;
     case AM_Message_ListColours:
-        if (const auto* const colour = dynamic_cast<AM_Colour*>(sender))
+        if (auto* const colour = dynamic_cast<AM_Colour*>(sender))
             offerColour(*colour, *static_cast<const SlotMenu*>(data));
         break;
     case AM_Message_ListPorts:
@@ -155,8 +155,7 @@ void AM_ViewControl::receiveMessage(AM_Object* sender, int message, int value, v
             getParentControl()->receiveMessage(this, message, 0, nullptr);
         break;
     case AM_Message_TakeColour:
-        setColour(static_cast<AM_Colour*>(data), value);
-        updateInspector();
+        takeColour(static_cast<AM_Colour*>(data), value);
         break;
     }
     AM_GuiObject::receiveMessage(sender, message, value, data);

@@ -161,8 +161,15 @@ public:
     // --- Menus
     virtual void buildContextMenu(ControlMenu& menu); // of edit mode
     void addColourItems(ControlMenu& menu, int subMenu, int slot);
+    void addGraphicItems(ControlMenu& menu, int subMenu, int slot);
     void addParameterItems(ControlMenu& menu, int subMenu, int port, int module); // those that the port accepts
-    virtual bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item);
+    void addModuleFilter(ControlMenu& menu, int subMenu);                         // whose parameters menus offer
+    int getListedModule() const;
+    virtual void reassignChildren(int module);
+    /// The choice of an entry that doesn't say itself what it does.
+    virtual bool handleMenuCommand(AM_Point, int /* code */, int /* chosen */, const AM_MenuItem* item) {
+        return !item;
+    }
     virtual void collectPortParameters(ControlMenu& menu);
     void addAssignMenu(ControlMenu& menu);
     void addMidiLearnMenu(ControlMenu& menu);
@@ -240,14 +247,10 @@ public:
     virtual void setParentLabel(bool /* on */) {}
 
     // --- Edit mode
-    virtual void addPartsUndo(const char* /* name */) {} // for what its settings don't hold
-    void setEditMode(bool on);                           // and all behind it
+    void setEditMode(bool on); // and all behind it
     bool isInEditMode() const { return controlFlags & AM_Control_EditMode; }
     void setControlFlags(unsigned flags) { controlFlags = flags; } // AM_ControlFlag
     unsigned getControlFlags() const { return controlFlags; }
-    /// Shared by all: the module that menus of parameters list.
-    static int getMenuModule() { return menuModule; }
-    static void setMenuModule(int index) { menuModule = index; }
     /// Shared by all: how selected controls are marked outside edit mode.
     static int getGlobalEditOption() { return globalEditOption; }
     static void setGlobalEditOption(int option) { globalEditOption = option; }
@@ -316,10 +319,14 @@ private:
     bool stepByKey(const AM_ParamInfo& parameter, int key, int modifiers);
     void setFromKeys(const AM_ParamInfo& parameter, float value);
     void storeGraphic(AM_Graphic* graphic, int slot);
-    bool handleEditCommand(AM_Point point, const AM_MenuItem& item);
+    void addNewControls(ControlMenu& menu);
+    void addParameters(ControlMenu& menu);
+    void addLayers(ControlMenu& menu);
     void createChild(const AM_ControlTypeInfo& type, AM_Point point);
     void toggleLayer(int layer);
-    void sizeToFit(const AM_Graphic& graphic);
+    void sizeToFit(const ControlRef<AM_Graphic>& graphic);
+    void selectChildren();
+    void takeColour(AM_Colour* colour, int slot);
     void rename(std::string_view newName);
     void makeNameUnique();
     void cloneConnections(AM_ViewControl& clone) const;
@@ -328,7 +335,7 @@ private:
     void tellClones(int message, int value, void* data);
     void followPrototype(int message, int value, void* data);
     void offerPorts(AM_ViewControl& asking, const SlotMenu& request);
-    void offerColour(const AM_Colour& colour, const SlotMenu& request);
+    void offerColour(AM_Colour& colour, const SlotMenu& request);
     void shiftParameters(int base, int offset);
     std::vector<AM_ViewControl*> getSelectionBehind() const;
 
@@ -338,7 +345,8 @@ private:
         int port = 0;
     };
 
-    inline static int menuModule = 0, globalEditOption = 0;
+    inline static int menuModule = 0; // whose parameters menus offer when there are too many for one
+    inline static int globalEditOption = 0;
 
     AM_ViewMan* const viewMan;
     unsigned layerMask = ~0u;

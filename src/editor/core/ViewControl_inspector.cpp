@@ -94,6 +94,20 @@ template <class Bind> int fill(const Section& section, int count, int limit, con
     return numRows;
 }
 
+/// What the inspector shows of a control's rows: each member once, whatever names it has. Lists have their own menus,
+/// and old names are only read.
+PropertyRows getShownRows(AM_ViewControl& control) {
+    PropertyRows rows, shown;
+    control.getProperties(rows);
+    for (const AM_ControlPropertyDesc& row : rows) {
+        const bool isKnown = row.member && std::any_of(shown.begin(), shown.end(),
+                                                       [&](const auto& each) { return each.member == row.member; });
+        if (!isKnown && !row.line.isEntry && row.line.written != SkinLine::Never)
+            shown.push_back(row);
+    }
+    return shown;
+}
+
 } // namespace
 
 void AM_ViewControl::updateInspector() {
@@ -132,11 +146,7 @@ void AM_ViewControl::updateInspector() {
     int numProperties = 0;
     if (auto* const field = dynamic_cast<InspectorField*>(nameRow)) {
         field->bindName(this);
-        PropertyRows rows;
-        getProperties(rows);
-        std::erase_if(rows, [](const AM_ControlPropertyDesc& row) { // menus have lists; old names are only read
-            return row.line.isEntry || row.line.written == SkinLine::Never;
-        });
+        const PropertyRows rows = getShownRows(*this);
         if (!rows.empty())
             propertyRows.getRow(0, nameRow);
         numProperties = fill(propertyRows, static_cast<int>(rows.size()), k_MaxProperties,

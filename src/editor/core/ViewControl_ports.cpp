@@ -296,6 +296,11 @@ void AM_ViewControl::offerPorts(AM_ViewControl& asking, const SlotMenu& request)
             continue;
         if (subMenu < 0)
             subMenu = request.menu.addSubMenu(getName(), request.subMenu);
-        request.menu.add(port.descriptor->name, request.slot, subMenu, AM_EditMenuCmd_SetListener, &port);
+        request.menu.add(
+            port.descriptor->name,
+            [&asking, slot = request.slot, source = ControlRef<AM_ViewControl>(this), index = port.descriptor->index] {
+                asking.setListenerSource(slot, source ? source->getPort(index) : nullptr);
+            },
+            subMenu);
     }
 }

@@ -288,7 +288,7 @@ public:
     bool dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int code, int chosen, const AM_MenuItem& item);
     void addCommandMenuItems(ControlMenu& menu, int& command);                       // the choice is stored there
     void handleCommand(int code, std::string_view text = {}, void* extra = nullptr); // fourCharacters
-    void addImageMenuItems(ControlMenu& menu, int subMenu, int slot);
+    void addImageMenuItems(ControlMenu& menu, int subMenu, const std::function<void(AM_Graphic*)>& choose);
     static int getNumImageCategories();
     static int findImageCategory(std::string_view name);
     static const char* getImageCategoryName(int index);

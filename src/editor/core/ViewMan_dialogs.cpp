@@ -50,6 +50,8 @@ void AM_ViewMan::endTextInput() {
         return;
     gesture.endAll();
     const GestureScope typing(gesture, "Change Parameter", input->control.get());
+    if (input->control->isInEditMode())
+        addSettingsUndo(*input->control, "text");
     input->control->receiveMessage(this, AM_Message_TextInputEnded, input->tag, input->text.data());
 }
 

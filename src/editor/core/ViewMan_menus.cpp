@@ -233,7 +233,7 @@ const char* AM_ViewMan::getImageCategoryName(int index) {
     return k_ImageCategories[index >= 0 && index < getNumImageCategories() ? index : 0];
 }
 
-void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, int slot) {
+void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, const std::function<void(AM_Graphic*)>& choose) {
     std::vector<int> menus = {parent};
     for (int i = 1; i < getNumImageCategories(); i++)
         menus.push_back(menu.addSubMenu(getImageCategoryName(i), parent));
@@ -241,7 +241,9 @@ void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, int slot) {
         if (graphic->getStateFlag()) {
             const int category = graphic->getPath();
             const bool isKnown = category >= 0 && category < getNumImageCategories();
-            menu.add(graphic->getName(), slot, isKnown ? menus[category] : parent, AM_EditMenuCmd_SetGraphic, graphic);
+            menu.add(
+                graphic->getName(), [choose, chosen = ControlRef<AM_Graphic>(graphic)] { choose(chosen.get()); },
+                isKnown ? menus[category] : parent);
         }
 }
 

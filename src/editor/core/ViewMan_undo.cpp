@@ -21,10 +21,8 @@ template <class Step> static bool hasStepFor(const AM_UndoObject* first, const A
 }
 
 void AM_ViewMan::addSettingsUndo(AM_ViewControl& control, const char* name) {
-    if (hasStepFor<SettingsUndo>(history.getOpen(), control))
-        return;
-    addUndoObject(std::make_unique<SettingsUndo>(control, name));
-    control.addPartsUndo(name);
+    if (!hasStepFor<SettingsUndo>(history.getOpen(), control))
+        addUndoObject(std::make_unique<SettingsUndo>(control, name));
 }
 
 void AM_ViewMan::addResizeUndo(AM_ViewControl& control, const char* name) {

@@ -40,7 +40,7 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     AM_ViewControl* getControlInPoint(AM_Point point) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
+    void reassignChildren(int module) override;
 
     void draw(AM_Context& context) override;
     void drawEditOverlay(AM_Context& context) override;

@@ -197,14 +197,10 @@ void AM_View_Pane::buildContextMenu(ControlMenu& menu) {
     menu.add("inject file", [this] { injectFile(); });
 }
 
-bool AM_View_Pane::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code == k_EditMenu && rackMember && ControlMenu::getKind(*item) == AM_EditMenuCmd_ReassignChildren)
-        joinModule(ControlMenu::getIndex(*item));
-    if (code == k_PlayMenu && handleAppearanceCommand(*getViewMan(), *item))
-        return true;
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+void AM_View_Pane::reassignChildren(int module) {
+    if (rackMember)
+        joinModule(module);
+    AM_ViewControl::reassignChildren(module);
 }
 
 /// The rack gives the pane a place in the unit of this module.

@@ -24,8 +24,6 @@ constexpr float roomForFields = 156, roomForTitle = 48; // around the main edito
 constexpr unsigned shownLayer = 1, hiddenLayer = 4;
 constexpr char fieldName[] = "*i*ColSlider_%d_%d"; // row and field, from 1
 
-enum ColourCommand { k_Rename = 1, k_NewGradient, k_AddElement };
-constexpr int k_MainEditor = 1; // of the menu of edit mode
 constexpr int k_RenameTag = 100;
 
 float* getChannel(AM_ColourValue& value, int channel) {
@@ -161,7 +159,8 @@ void AM_View_ColourView::receiveMessage(AM_Object* sender, int message, int valu
     case AM_Message_OfferColour:
         if (auto* const offered = dynamic_cast<AM_Colour*>(sender);
             offered && offered->isNotDisposed() && !offered->isColourElement())
-            static_cast<ControlMenu*>(data)->add(offered->getName(), 0, 0, AM_EditMenuCmd_SetColour, offered);
+            static_cast<ControlMenu*>(data)->add(
+                offered->getName(), [this, chosen = ControlRef<AM_Colour>(offered)] { take(chosen.get()); });
         break;
     case AM_Message_ColourViewSelectColour:
         if (value < 0 && !isFollower())
@@ -197,13 +196,17 @@ bool AM_View_ColourView::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
     ControlMenu menu(*this, point);
-    menu.add("create new Colour", 0, 0, AM_EditMenuCmd_SetColour);
-    menu.add("create new Gradient", k_NewGradient);
+    menu.add("create new Colour", [this] { createColour(); });
+    menu.add("create new Gradient", [this] { createGradient(); });
     menu.addSeparator();
     if (colour) {
-        menu.add(AM_STD::formatText("Rename %s", colour->getName()), k_Rename);
+        menu.add(AM_STD::formatText("Rename %s", colour->getName()),
+                 [this] { getViewMan()->startTextInput(this, 31, colour->getName(), k_RenameTag, false); });
         if (colour->isGradient())
-            menu.add("add Gradient Element", k_AddElement);
+            menu.add("add Gradient Element", [this] {
+                addElement(*colour);
+                validateColourChange();
+            });
         menu.addSeparator();
     }
     sendMessage(AM_Type_Colour, AM_Message_Answer, AM_Message_OfferColour, &menu);
@@ -224,7 +227,7 @@ void AM_View_ColourView::mouseWheel(int steps, int) {
 }
 
 /// Skins know colours by their names, and the numbers of new ones start again with each session.
-std::unique_ptr<AM_Colour> AM_View_ColourView::createColour(const char* name) const {
+std::unique_ptr<AM_Colour> AM_View_ColourView::makeColour(const char* name) const {
     std::unique_ptr<AM_Colour> created;
     do
         created = std::make_unique<AM_Colour>(getViewMan(), name);
@@ -244,70 +247,44 @@ void AM_View_ColourView::renameColour(std::string_view name) {
 }
 
 void AM_View_ColourView::addElement(AM_Colour& gradient) {
-    std::unique_ptr<AM_Colour> element = createColour(nullptr);
+    std::unique_ptr<AM_Colour> element = makeColour(nullptr);
     AM_STD::debugLog("adding colour %s to %s", element->getName(), gradient.getName());
     element->setLocation(1);
     element->setIsElement(true);
     gradient.addChild(element.release());
 }
 
-/// Shows it, and hands it to the control that has asked for one.
-void AM_View_ColourView::giveColour(AM_Colour& newColour) {
-    choose(&newColour);
+void AM_View_ColourView::createGradient() {
+    std::unique_ptr<AM_Colour> created = makeColour("GRADIENT");
+    AM_Colour& gradient = *created;
+    getViewMan()->addColour(std::move(created));
+    gradient.setValue({1, 1, 1, 1});
+    addElement(gradient);
+    take(&gradient);
+}
+
+void AM_View_ColourView::createColour() {
+    std::unique_ptr<AM_Colour> created = makeColour(nullptr);
+    AM_Colour* const newColour = created.get();
+    getViewMan()->addColour(std::move(created));
+    take(newColour);
+}
+
+void AM_View_ColourView::take(AM_Colour* newColour) {
+    choose(newColour);
     if (!requester)
         return;
     getViewMan()->addSettingsUndo(*requester, "colour");
     for (const ControlRef<AM_ViewControl>& selected : getViewMan()->getSelection()) // they take it, too
         if (selected)
             getViewMan()->addSettingsUndo(*selected, "colour");
-    requester->receiveMessage(this, AM_Message_TakeColour, requesterSlot, &newColour);
-}
-
-void AM_View_ColourView::createGradient() {
-    std::unique_ptr<AM_Colour> created = createColour("GRADIENT");
-    AM_Colour& gradient = *created;
-    getViewMan()->addColour(std::move(created));
-    gradient.setValue({1, 1, 1, 1});
-    addElement(gradient);
-    giveColour(gradient);
-}
-
-bool AM_View_ColourView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == ControlMenu::own && index == k_MainEditor)
-        mainEditor = !mainEditor;
-    if (code != k_PlayMenu)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (kind == AM_EditMenuCmd_SetColour) {
-        auto* newColour = static_cast<AM_Colour*>(item->data);
-        if (!newColour) {
-            std::unique_ptr<AM_Colour> created = createColour(nullptr);
-            newColour = created.get();
-            getViewMan()->addColour(std::move(created));
-        }
-        giveColour(*newColour);
-        return true;
-    }
-    if (kind != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (index == k_Rename && colour)
-        getViewMan()->startTextInput(this, 31, colour->getName(), k_RenameTag, false);
-    else if (index == k_NewGradient)
-        createGradient();
-    else if (index == k_AddElement && colour) {
-        addElement(*colour);
-        validateColourChange();
-        redraw();
-    }
-    return true;
+    requester->receiveMessage(this, AM_Message_TakeColour, requesterSlot, newColour);
 }
 
 void AM_View_ColourView::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("MainEditor", k_MainEditor, mainEditor);
+    menu.addSwitch("MainEditor", mainEditor);
 }
 
 // --- Drawing
@@ -340,19 +317,8 @@ void AM_View_ColourView::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_ColourView::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    if (colour)
-        writer.write("editColour", colour->getName());
-    if (mainEditor)
-        writer.write("MainEditor", true);
-}
-
-void AM_View_ColourView::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    if (name == "editColour")
-        colour = text.empty() ? nullptr : getViewMan()->findColour(text);
-    else if (name == "MainEditor")
-        mainEditor = true;
+void AM_View_ColourView::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.insert(rows.end(),
+                {{"editColour", &colour, getViewMan()}, {"MainEditor", &mainEditor, false, {"", "YES", true}}});
 }

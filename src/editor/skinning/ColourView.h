@@ -16,26 +16,24 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseWheel(int steps, int modifiers) override; // 0 steps: the colour has changed
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
-
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     bool isFollower() const { return mainEditor || getListenerSource(0); }
     void show(AM_Colour* newColour);
     void choose(AM_Colour* newColour); // what the user does
+    void take(AM_Colour* newColour);   // from the menu, also for who has asked for one
     void tellChannels(int state);
     void announce(int message, int value);
     void validateColourChange();
     void layOutEditor();
     void updateRows(float spacing);
     void renameColour(std::string_view name);
-    void giveColour(AM_Colour& newColour);
+    void createColour();
     void createGradient();
     void addElement(AM_Colour& gradient);
-    std::unique_ptr<AM_Colour> createColour(const char* name) const;
+    std::unique_ptr<AM_Colour> makeColour(const char* name) const;
 
     ControlRef<AM_Colour> colour;
     ControlRef<AM_ViewControl> requester; // asked for a colour for one of its slots

@@ -19,6 +19,13 @@ inline const std::vector<const char*> k_EffectParameters[] = {{},
                                                               {"hue", "saturation", "value"},
                                                               {"blur", "curve", "alpha"}};
 
+/// The type of each effect, and its parameters.
+inline constexpr const char* k_EffectRows[][5] = {
+    {"FX_0_type", "FX_0_param_1", "FX_0_param_2", "FX_0_param_3", "FX_0_param_4"},
+    {"FX_1_type", "FX_1_param_1", "FX_1_param_2", "FX_1_param_3", "FX_1_param_4"},
+    {"FX_2_type", "FX_2_param_1", "FX_2_param_2", "FX_2_param_3", "FX_2_param_4"},
+    {"FX_3_type", "FX_3_param_1", "FX_3_param_2", "FX_3_param_3", "FX_3_param_4"}};
+
 inline constexpr const char* k_LayerFlagNames[] = {"enable_baseplane_shadow", "enable_diffuse",
                                                    "enable_specular",         "enable_opacity",
                                                    "enable_reflection",       "enable_cast_object_shadow"};

@@ -1,7 +1,6 @@
 #include "editor/skinning/CompositeView.h"
 
 #include "editor/core/ControlMenu.h"
-#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
 #include "editor/graphics/Colour.h"
@@ -28,7 +27,6 @@ constexpr const char* graphicSlots[] = {"Alpha", "Shape"};
 constexpr int k_RenameLayer = 0x100;                                         // tag of a text entry, the layer added
 constexpr int k_NameGraphic = k_RenameLayer + AM_CompositeView::k_MaxLayers; // another one
 constexpr size_t k_MaxName = 31;                                             // bytes
-enum { Menu_RenameLayer = 4, Menu_HasShadow = 6, Menu_AddGraphic = 7 };
 
 /// Nothing that a skin says makes an image larger than any editor.
 AM_Rect getImageSize(const AM_Rect& bounds) {
@@ -89,6 +87,13 @@ void AM_CompositeView::renameLayer(int layer, std::string_view name) {
 
 // --- The graphic
 
+void AM_CompositeView::setGraphicName(std::string_view name) {
+    graphicName = cutText(name, k_MaxName);
+    if (graphicName.empty() && graphic)
+        graphic->setView(nullptr);
+    attachCompositeGraphic();
+}
+
 void AM_CompositeView::attachCompositeGraphic() {
     if (graphicName.empty())
         return;
@@ -140,12 +145,10 @@ void AM_CompositeView::receiveMessage(AM_Object* sender, int message, int value,
     } else if (message == AM_Message_TextInputEnded && value >= k_RenameLayer && value <= k_NameGraphic) {
         const char* const text = static_cast<const char*>(data);
         if (value < k_NameGraphic) {
-            getViewMan()->addSettingsUndo(*this, "rename layer");
             renameLayer(value - k_RenameLayer, text);
         } else if (!graphic) {
             AM_STD::debugLog("we gotta create a CompositeGrphic!");
-            graphicName = cutText(text, k_MaxName);
-            attachCompositeGraphic();
+            setGraphicName(text);
         }
         return;
     }
@@ -177,30 +180,15 @@ void AM_CompositeView::mouseDoubleClick(AM_Point, int) {
 void AM_CompositeView::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.add("rename " + layers[currentLayer].name, Menu_RenameLayer);
+    const std::string& name = layers[currentLayer].name;
+    menu.add("rename " + name, [this, &name] {
+        getViewMan()->startTextInput(this, k_MaxName, name, k_RenameLayer + currentLayer, false);
+    });
     menu.addSeparator();
-    menu.addCheck("hasShadow", Menu_HasShadow, hasShadow);
+    menu.addSwitch("hasShadow", hasShadow);
     if (!graphic)
-        menu.add("add Composite Graphic", Menu_AddGraphic);
-}
-
-bool AM_CompositeView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_EditMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    switch (ControlMenu::getIndex(*item)) {
-    case Menu_RenameLayer:
-        getViewMan()->startTextInput(this, k_MaxName, layers[currentLayer].name, k_RenameLayer + currentLayer, false);
-        break;
-    case Menu_HasShadow:
-        hasShadow = !hasShadow;
-        break;
-    case Menu_AddGraphic:
-        getViewMan()->startTextInput(this, k_MaxName, graphicName, k_NameGraphic, false);
-        break;
-    }
-    return true;
+        menu.add("add Composite Graphic",
+                 [this] { getViewMan()->startTextInput(this, k_MaxName, graphicName, k_NameGraphic, false); });
 }
 
 // --- Painting
@@ -265,127 +253,49 @@ void AM_CompositeView::drawWithChildren(AM_Context& context, const AM_Rect& dirt
 
 // --- The skin
 
+/// A graphic shows one view: the clone leaves it to its pattern.
 void AM_CompositeView::copyPropertiesTo(AM_ViewControl& clone) {
     auto& view = static_cast<AM_CompositeView&>(clone);
-    view.layers = layers;
-    view.numLayers = numLayers;
-}
-
-/// What the layers hold beside the controls in them.
-class LayersUndo final : public AM_UndoObject {
-public:
-    LayersUndo(AM_CompositeView& view, const char* name) : AM_UndoObject(name), view(&view), before(view.layers) {}
-
-    bool end() override {
-        if (view)
-            after = view->layers;
-        return view && after != before;
-    }
-    void undo() override { apply(before); }
-    void redo() override { apply(after); }
-
-private:
-    using Layers = decltype(AM_CompositeView::layers);
-    void apply(const Layers& layers) const {
-        if (!view)
-            return;
-        view->layers = layers;
-        view->updateInspector();
-        view->redraw();
-    }
-
-    ControlRef<AM_CompositeView> view;
-    Layers before, after;
-};
-
-void AM_CompositeView::addPartsUndo(const char* name) {
-    getViewMan()->addUndoObject(std::make_unique<LayersUndo>(*this, name));
-}
-
-void AM_CompositeView::writeLayer(std::string& skin, int id) const {
-    const Layer& layer = layers[id];
-    PropertyWriter writer(skin, PropertyWriter::control, getName());
-    const auto writeChoice = [&](const char* name, const ValueNames& names, int value) {
-        if (value > 0 && value <= names.getMaximum())
-            writer.write(name, names[static_cast<float>(value)], id);
-    };
-    const auto writeNumber = [&](const char* name, int value, int standard) {
-        if (value != standard)
-            writer.write(name, value, id);
-    };
-    writer.write("layer", layer.name, id);
-    writeChoice("BlendMode", k_BlendModeNames, layer.blendMode);
-    writeChoice("MaskMode", k_MaskModeNames, layer.maskMode);
-    writeNumber("opacity", layer.opacity, 100);
-    for (int slot = 0; slot < k_NumEffects; ++slot) {
-        const Effect& effect = layer.effects[slot];
-        if (effect.type == 0)
-            continue;
-        writeChoice(AM_STD::formatText("FX_%d_type", slot).c_str(), k_EffectNames, effect.type);
-        for (int i = 0; i < k_NumParameters; ++i)
-            writer.write(AM_STD::formatText("FX_%d_param_%d", slot, i + 1).c_str(), effect.parameters[i], id);
-    }
-    writeNumber("rayDepth", layer.rayDepth, 0);
-    writeNumber("oversampling", layer.oversampling, 0);
-    for (int i = 0; i < k_NumFlags; ++i)
-        if (layer.flags[i])
-            writer.write(k_LayerFlagNames[i], true, id);
-}
-
-void AM_CompositeView::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    for (int id = 0; id < numLayers; ++id)
-        writeLayer(skin, id);
-    if (graphic)
-        PropertyWriter(skin, PropertyWriter::control, getName()).write("CompositeGraphic", graphic->getName());
-}
-
-void AM_CompositeView::setLayerProperty(Layer& layer, std::string_view name, const std::string& value) {
-    const auto readChoice = [&](const ValueNames& names, int& member) {
-        if (const int found = names.find(value).value_or(0); found > 0)
-            member = found;
-    };
-    const auto readNumber = [&](int& member) {
-        int number = 0;
-        if (AM_STD::scanInt(value.c_str(), &number) && number > 0)
-            member = number;
-    };
-    if (name == "BlendMode")
-        readChoice(k_BlendModeNames, layer.blendMode);
-    else if (name == "MaskMode")
-        readChoice(k_MaskModeNames, layer.maskMode);
-    else if (name == "rayDepth")
-        readNumber(layer.rayDepth);
-    else if (name == "oversampling")
-        readNumber(layer.oversampling);
-    else if (name == "opacity") {
-        int percent = 0;
-        if (AM_STD::scanInt(value.c_str(), &percent))
-            layer.opacity = std::clamp(percent, 0, 100);
-    } else if (const int flag = findNameIndex(k_LayerFlagNames, name); flag >= 0)
-        layer.flags[flag] = true;
-    else if (name.starts_with("FX"))
-        for (int slot = 0; slot < k_NumEffects; ++slot) {
-            Effect& effect = layer.effects[slot];
-            if (name == AM_STD::formatText("FX_%d_type", slot))
-                readChoice(k_EffectNames, effect.type);
-            for (int i = 0; i < k_NumParameters; ++i)
-                if (name == AM_STD::formatText("FX_%d_param_%d", slot, i + 1))
-                    readNumber(effect.parameters[i]);
-        }
-}
-
-void AM_CompositeView::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_ViewControl::setProperty(name, id, value);
-    if (name == "CompositeGraphic") {
-        graphicName = cutText(value, k_MaxName);
-        attachCompositeGraphic();
-    } else if (id < 0 || id >= k_MaxLayers) {
+    if (!view.graphic)
         return;
-    } else if (name == "layer") {
-        numLayers = std::max(numLayers, id + 1);
-        layers[id].name = cutText(value, k_MaxName);
-    } else {
-        setLayerProperty(layers[id], name, std::string(value));
+    view.setGraphicName({});
+    attachCompositeGraphic();
+}
+
+void AM_CompositeView::addRowsOfLayer(PropertyRows& rows, int id) {
+    const auto line = [&](SkinLine::When when) {
+        return SkinLine{.id = id, .written = id < numLayers ? when : SkinLine::Never, .isEntry = true};
+    };
+    const SkinLine ifChanged = line(SkinLine::IfChanged);
+    SkinLine first = line(SkinLine::Always);
+    first.isLayer = true;
+    Layer& layer = layers[id];
+    const auto getMaximum = [](const ValueNames& names) { return static_cast<float>(names.getMaximum()); };
+    rows.insert(rows.end(),
+                {{"layer", &layer.name, k_MaxName, first},
+                 {"BlendMode", &layer.blendMode, 0, getMaximum(k_BlendModeNames), 0, 1, &k_BlendModeNames, ifChanged},
+                 {"MaskMode", &layer.maskMode, 0, getMaximum(k_MaskModeNames), 0, 1, &k_MaskModeNames, ifChanged},
+                 {"opacity", &layer.opacity, 0, 100, 100, 1, nullptr, ifChanged},
+                 {"hidden", &layer.hidden, 0, 1, 0, 1, nullptr, line(SkinLine::Never)},
+                 {"rayDepth", &layer.rayDepth, 0, 100, 0, 1, nullptr, ifChanged},
+                 {"oversampling", &layer.oversampling, 0, 100, 0, 1, nullptr, ifChanged}});
+    for (int slot = 0; slot < k_NumEffects; ++slot) {
+        Effect& effect = layer.effects[slot];
+        rows.push_back(
+            {k_EffectRows[slot][0], &effect.type, 0, getMaximum(k_EffectNames), 0, 1, &k_EffectNames, ifChanged});
+        for (int i = 0; i < k_NumParameters; ++i)
+            rows.push_back({k_EffectRows[slot][i + 1], &effect.parameters[i], 0, 100, 0, 1, nullptr,
+                            line(effect.type == FX_None ? SkinLine::Never : SkinLine::Always)});
     }
+    for (int i = 0; i < k_NumFlags; ++i)
+        rows.push_back({k_LayerFlagNames[i], &layer.flags[i], false, {"", "YES", true}, ifChanged});
+}
+
+void AM_CompositeView::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.insert(rows.end(), {{"CompositeGraphic", [this] { return graphic ? graphicName : std::string(); },
+                              [this](std::string_view name) { setGraphicName(name); }},
+                             {"hasShadow", &hasShadow, false, {}, {.written = SkinLine::Never}}});
+    for (int id = 0; id < k_MaxLayers; ++id)
+        addRowsOfLayer(rows, id);
 }

@@ -40,7 +40,6 @@ public:
     void mouseUp(AM_Point point) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays) override;
@@ -54,28 +53,22 @@ public:
     void renderConePreview(float radiusFactor, float heightFactor);
     const AM_Context& getLayerContext() const { return *layerImage; }
 
-    void setProperty(std::string_view name, int id, std::string_view value) override;
-    void writeControl(std::string& skin) override;
+    void getProperties(PropertyRows& rows) override;
     void copyPropertiesTo(AM_ViewControl& clone) override;
-    void addPartsUndo(const char* name) override;
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
     void contentChanged(const AM_ViewControl& child) override;
 
 private:
-    friend class LayersUndo;
-
     enum MaskMode { NoMask, Masked, Behind, MaskOnly, Intersect, CutOut };
     enum { k_NumEffects = 4, k_NumParameters = 4, k_NumFlags = 6 };
 
     struct Effect {
-        bool operator==(const Effect&) const = default;
         int type = 0;
         std::array<int, k_NumParameters> parameters{}; // percent
     };
     struct Layer {
-        bool operator==(const Layer&) const = default;
         std::string name;
         int blendMode = 0, maskMode = NoMask;
         int opacity = 100; // percent
@@ -94,8 +87,8 @@ private:
     void applyBump(float blur, float curve, float alpha);
     void prepareChosenEffects();
     void updateEffectFields();
-    void writeLayer(std::string& skin, int id) const;
-    void setLayerProperty(Layer& layer, std::string_view name, const std::string& value);
+    void addRowsOfLayer(PropertyRows& rows, int id);
+    void setGraphicName(std::string_view name); // empty: the image has none
     void renameLayer(int layer, std::string_view name);
 
     std::array<Layer, k_MaxLayers> layers;

@@ -24,8 +24,6 @@ constexpr float fontSize = 9, textOffset = -2;
 constexpr float unitsPerStep = 5;   // of a drag
 constexpr int maximumChannel = 255; // a colour's channels go from 0 to 1
 constexpr size_t maximumShown = 62; // bytes of a text
-constexpr int k_SetValue = 23;      // command of the menu of values
-constexpr int k_Iterate = 1;        // of the field's own menu
 constexpr char nothing[] = " . ";
 
 std::string nameOf(const AM_GuiObject* object) {
@@ -202,9 +200,13 @@ std::string AM_View_EditMenus::getText() const {
     case Mode::Text:
         return property ? std::string(cutText(property->getText(), maximumShown)) : nothing;
     case Mode::Property:
-        if (property && property->kind == AM_ControlPropertyDesc::Float)
+        if (!property)
+            return nothing;
+        if (property->kind == AM_ControlPropertyDesc::Float)
             return AM_STD::formatText(property->step < 0.01f ? "%.4f" : "%.2f", property->getValue());
-        return property ? property->getText() : nothing;
+        if (property->kind == AM_ControlPropertyDesc::Boolean)
+            return property->getValue() != 0 ? "YES" : "NO"; // skins have other words for some
+        return property->getText();
     }
     return {};
 }
@@ -323,59 +325,36 @@ void AM_View_EditMenus::mouseDoubleClick(AM_Point point, int modifiers) {
 bool AM_View_EditMenus::showMenu(AM_Point point) {
     if (mode == Mode::Value) {
         ControlMenu menu(*this, point);
-        const ValueNames& names = *property->choices;
-        const int minimum = static_cast<int>(property->minimum);
-        for (int value = minimum; value <= static_cast<int>(property->maximum); ++value)
-            menu.addCheck(names[static_cast<float>(value)], value - minimum, value == getValue(), 0, k_SetValue);
+        for (int value = static_cast<int>(property->minimum); value <= static_cast<int>(property->maximum); ++value)
+            menu.addCheck((*property->choices)[static_cast<float>(value)], value == getValue(), [this, value] {
+                setValue(value);
+                if (target)
+                    target->updateInspector();
+            });
         return menu.show();
     }
     ControlMenu menu(*target, point, k_EditMenu);
     if (mode == Mode::ColourSlot && target->getColourSlotName(slotIndex))
         target->addColourItems(menu, 0, slotIndex);
-    else if (mode == Mode::GraphicSlot && target->getGraphicSlotName(slotIndex)) {
-        menu.add("none", slotIndex, 0, AM_EditMenuCmd_SetGraphic);
-        getViewMan()->addImageMenuItems(menu, 0, slotIndex);
-    } else if (mode == Mode::ParameterPort && target->getPort(slotIndex))
+    else if (mode == Mode::GraphicSlot && target->getGraphicSlotName(slotIndex))
+        target->addGraphicItems(menu, 0, slotIndex);
+    else if (mode == Mode::ParameterPort && target->getPort(slotIndex))
         addParameterItems(menu);
     return menu.show();
 }
 
 void AM_View_EditMenus::addParameterItems(ControlMenu& menu) {
-    AM_View_Interface& viewInterface = getInterface();
-    const auto nameOfModule = [&](int module) {
-        const AM_ObjectNameRecord* const record = viewInterface.getModule(module);
-        return record ? record->longName : "";
-    };
-    const int chosen = getMenuModule();
-    const int current = chosen >= 0 && chosen < viewInterface.getNumModules() ? chosen : 0;
-    const int modules = menu.addSubMenu(AM_STD::formatText("Module: %s", nameOfModule(current)));
-    for (int module = 0; module < viewInterface.getNumModules(); ++module)
-        menu.addCheck(nameOfModule(module), module, module == current, modules, AM_EditMenuCmd_SelectModule);
+    const int listed = target->getListedModule();
+    const AM_ObjectNameRecord* const module = getInterface().getModule(listed);
+    target->addModuleFilter(menu, menu.addSubMenu(AM_STD::formatText("Module: %s", module ? module->longName : "")));
     AM_STD::debugLog("index %d", slotIndex);
-    target->addParameterItems(menu, 0, slotIndex, current);
-}
-
-bool AM_View_EditMenus::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    if (code == k_EditMenu && kind == ControlMenu::own && index == k_Iterate) {
-        iterate = !iterate;
-        return true;
-    }
-    if (code != k_PlayMenu || kind != k_SetValue)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (mode == Mode::Value && property && target) {
-        setValue(static_cast<int>(property->minimum) + index);
-        target->updateInspector();
-    }
-    return true;
+    target->addParameterItems(menu, 0, slotIndex, listed);
 }
 
 void AM_View_EditMenus::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("iterate", k_Iterate, iterate);
+    menu.addSwitch("iterate", iterate);
 }
 
 // --- Drawing
@@ -401,19 +380,7 @@ void AM_View_EditMenus::draw(AM_Context& context) {
 
 // --- The skin
 
-void AM_View_EditMenus::copyPropertiesTo(AM_ViewControl& clone) {
-    AM_ViewControl::copyPropertiesTo(clone);
-    static_cast<AM_View_EditMenus&>(clone).iterate = iterate;
-}
-
-void AM_View_EditMenus::writeProperties(std::string& skin) {
-    AM_ViewControl::writeProperties(skin);
-    if (iterate)
-        PropertyWriter(skin, PropertyWriter::control, getName()).write("iterate", "yes", 1);
-}
-
-void AM_View_EditMenus::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    if (name == "iterate")
-        iterate = true;
+void AM_View_EditMenus::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    rows.push_back({"iterate", &iterate, false, {"", "yes", true}, {.id = 1}});
 }

@@ -32,13 +32,10 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void mouseWheel(int steps, int modifiers) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void timer() override;
     void draw(AM_Context& context) override;
 
-    void copyPropertiesTo(AM_ViewControl& clone) override;
-    void writeProperties(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     enum class Mode { Value, ColourSlot, GraphicSlot, ParameterPort, Text, Name, Channel, LayerSelector, Property };

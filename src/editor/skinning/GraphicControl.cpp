@@ -21,8 +21,7 @@ enum { k_Background, k_EditImage };
 
 const ValueNames scaleAlgorithms{"Nearest Neighbour", "Bilinear",    "Cubic",        "Catrom",
                                  "Mitchell",          "Cubic 2pass", "Catrom 2pass", "Mitchell 2pass"};
-constexpr int k_FirstTarget = 50, k_FirstBlendMode = 100, k_FirstAlgorithm = 200; // of the menu
-constexpr int centred = 21;                                                       // AM_Rect::alignTo
+constexpr int centred = 21; // AM_Rect::alignTo
 
 } // namespace
 
@@ -111,32 +110,10 @@ bool AM_ViewGraphicControl::mouseDown(AM_Point point, int modifiers) {
         return false;
     ControlMenu menu(*this, point);
     for (int i = 0; i < static_cast<int>(std::size(wheelTargets)); ++i)
-        menu.addCheck(wheelTargets[i].name, k_FirstTarget + i, i == wheelTarget);
-    const int modes = menu.addSubMenu("Blendmode");
-    for (int i = 0; i < k_BlendModeNames.getCount(); ++i)
-        menu.addCheck(k_BlendModeNames[static_cast<float>(i)], k_FirstBlendMode + i, i == blendMode, modes);
-    const int algorithms = menu.addSubMenu("Scale Algorithm");
-    for (int i = 0; i < scaleAlgorithms.getCount(); ++i)
-        menu.addCheck(scaleAlgorithms[static_cast<float>(i)], k_FirstAlgorithm + i, i == scaleAlgorithm, algorithms);
+        menu.addCheck(wheelTargets[i].name, i == wheelTarget, [this, i] { wheelTarget = i; });
+    menu.addChoices("Blendmode", blendMode, k_BlendModeNames);
+    menu.addChoices("Scale Algorithm", scaleAlgorithm, scaleAlgorithms);
     return menu.show();
-}
-
-bool AM_ViewGraphicControl::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (code != k_PlayMenu)
-        return true;
-    const int index = ControlMenu::getIndex(*item);
-    if (index >= k_FirstAlgorithm)
-        scaleAlgorithm = index - k_FirstAlgorithm;
-    else if (index >= k_FirstBlendMode)
-        blendMode = index - k_FirstBlendMode;
-    else if (index >= k_FirstTarget)
-        wheelTarget = index - k_FirstTarget;
-    redraw();
-    return true;
 }
 
 void AM_ViewGraphicControl::mouseWheel(int steps, int) {
@@ -149,15 +126,8 @@ void AM_ViewGraphicControl::mouseWheel(int steps, int) {
 
 // --- The skin
 
-void AM_ViewGraphicControl::writeControl(std::string& skin) {
-    AM_ViewControl::writeControl(skin);
-    if (blendMode != 0)
-        PropertyWriter(skin, PropertyWriter::control, getName())
-            .write("blendMode", k_BlendModeNames[static_cast<float>(blendMode)]);
-}
-
-void AM_ViewGraphicControl::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
-    if (name == "blendMode")
-        blendMode = k_BlendModeNames.find(text).value_or(blendMode);
+void AM_ViewGraphicControl::getProperties(PropertyRows& rows) {
+    AM_ViewControl::getProperties(rows);
+    const float last = static_cast<float>(k_BlendModeNames.getMaximum());
+    rows.push_back({"blendMode", &blendMode, 0, last, 0, 1, &k_BlendModeNames});
 }

@@ -16,13 +16,11 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseWheel(int steps, int modifiers) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
-    void writeControl(std::string& skin) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    void getProperties(PropertyRows& rows) override;
 
 private:
     struct WheelTarget {

@@ -38,20 +38,16 @@ std::unique_ptr<AM_Shape> createCirc(AM_ViewMan* viewMan) {
     return shape;
 }
 
-/// In the order of the menu; the numbers are those of its commands.
 constexpr struct {
     const char* name;
-    int command;
     std::unique_ptr<AM_Shape> (*create)(AM_ViewMan* viewMan);
-} shapeTypes[] = {{"Circ Shape", 1, createCirc},
-                  {"Ticks", 7, create<AM_ShapeTickRing>},
-                  {"Rot Triangle", 2, create<AM_ShapeRotateTri>},
-                  {"Star Shape", 6, create<AM_ShapeStar>},
-                  {"Rounded Rect", 3, create<AM_RoundRect>},
-                  {"Lolli Rect", 4, create<AM_LolliRect>},
-                  {"Captioned Rect", 5, create<AM_CaptionRect>}};
-constexpr int k_PreferNativeDrawing = 100; // a command of the same kind
-constexpr int k_SelectShape = 17;          // another kind
+} shapeTypes[] = {{"Circ Shape", createCirc},
+                  {"Ticks", create<AM_ShapeTickRing>},
+                  {"Rot Triangle", create<AM_ShapeRotateTri>},
+                  {"Star Shape", create<AM_ShapeStar>},
+                  {"Rounded Rect", create<AM_RoundRect>},
+                  {"Lolli Rect", create<AM_LolliRect>},
+                  {"Captioned Rect", create<AM_CaptionRect>}};
 
 float roundHalfUp(float value) {
     return std::floor(value + 0.5f);
@@ -80,12 +76,7 @@ void AM_View_ShapeView::selectShape(AM_Shape* newShape) {
     redraw();
 }
 
-void AM_View_ShapeView::createShape(int command) {
-    const auto type = std::find_if(std::begin(shapeTypes), std::end(shapeTypes),
-                                   [=](const auto& each) { return each.command == command; });
-    if (type == std::end(shapeTypes))
-        return;
-    std::unique_ptr<AM_Shape> created = type->create(getViewMan());
+void AM_View_ShapeView::addShape(std::unique_ptr<AM_Shape> created) {
     for (int number = 1; getViewMan()->findGraphic(created->getName()); ++number) // skins know it by its name
         created->setName(AM_STD::formatText("Shape %d", number));
     created->setPath(1);
@@ -171,51 +162,37 @@ bool AM_View_ShapeView::showMenu(AM_Point point) {
     ControlMenu menu(*this, point);
     const int types = menu.addSubMenu("create new");
     for (const auto& type : shapeTypes)
-        menu.add(type.name, type.command, types);
+        menu.add(
+            type.name, [this, &type] { addShape(type.create(getViewMan())); }, types);
     const int shapes = menu.addSubMenu("select shape");
     for (AM_Graphic* graphic = getViewMan()->getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
         if (graphic->getGraphicKind() == GraphicKind::Shape)
-            menu.add(graphic->getName(), 0, shapes, k_SelectShape, graphic);
+            menu.add(
+                graphic->getName(), [this, chosen = ControlRef<AM_Shape>(graphic)] { selectShape(chosen.get()); },
+                shapes);
     if (shape && shape->getColourCount() > 0) {
         const int ofShape = menu.addSubMenu(shape->getName());
         for (int slot = 0; slot < shape->getColourCount(); ++slot) {
             const int ofSlot = menu.addSubMenu(AM_STD::formatText("colour %d", slot + 1), ofShape);
-            menu.add("no colour", slot, ofSlot, AM_EditMenuCmd_SetColour);
+            const auto addColour = [&](const char* name, AM_Tree* colour) {
+                menu.add(
+                    name,
+                    [this, slot, chosen = ControlRef<AM_Colour>(static_cast<AM_Colour*>(colour))] {
+                        if (!shape)
+                            return;
+                        getViewMan()->addGraphicUndo(*shape, "shape");
+                        shape->setColour(slot, chosen.get());
+                        updateColourViews();
+                    },
+                    ofSlot);
+            };
+            addColour("no colour", nullptr);
             for (AM_Tree* colour = getViewMan()->getFirstColour(); colour; colour = colour->getNext())
-                menu.add(colour->getName(), slot, ofSlot, AM_EditMenuCmd_SetColour, colour);
+                addColour(colour->getName(), colour);
         }
     }
-    menu.addCheck("prefer native drawing", k_PreferNativeDrawing, preferNativeDrawing);
+    menu.addSwitch("prefer native drawing", preferNativeDrawing);
     return menu.show();
-}
-
-bool AM_View_ShapeView::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_PlayMenu)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    const int index = ControlMenu::getIndex(*item);
-    switch (ControlMenu::getKind(*item)) {
-    case ControlMenu::own:
-        if (index == k_PreferNativeDrawing)
-            preferNativeDrawing = !preferNativeDrawing;
-        else
-            createShape(index);
-        break;
-    case k_SelectShape:
-        selectShape(dynamic_cast<AM_Shape*>(static_cast<AM_Graphic*>(item->data)));
-        break;
-    case AM_EditMenuCmd_SetColour:
-        if (!shape)
-            break;
-        getViewMan()->addGraphicUndo(*shape, "shape");
-        if (index < shape->getColourCount())
-            shape->setColour(index, dynamic_cast<AM_Colour*>(static_cast<AM_Tree*>(item->data)));
-        updateColourViews();
-        break;
-    }
-    redraw();
-    return true;
 }
 
 // --- Drawing

@@ -19,14 +19,13 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
 private:
     void drawShape(AM_Context& context);
-    void createShape(int type);
+    void addShape(std::unique_ptr<AM_Shape> created);
     void selectShape(AM_Shape* newShape);
     void updateColourViews(); // they show the shape's colours
     bool showMenu(AM_Point point);

@@ -98,9 +98,7 @@ BOOST_AUTO_TEST_CASE(members_join_the_unit_of_a_module) {
     const AM_ObjectNameRecord* const module = interface().findModule("VCF0");
     addSkin("PROPERTY control='Rack' name='layer' id='3' value='VCF0'\n"
             "PROPERTY control='M1' name='RackMember' id='0' value='YES'\n");
-    AM_MenuItem item;
-    item.command = module->objectIndex << 16 | AM_EditMenuCmd_ReassignChildren;
-    viewMan().dispatchMenuCommand(&find("M1"), {}, k_EditMenu, 1, item);
+    find("M1").reassignChildren(module->objectIndex);
     BOOST_TEST(find("M1").getLayerMask() == 8u);
 }
 

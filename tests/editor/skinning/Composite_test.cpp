@@ -211,10 +211,10 @@ BOOST_FIXTURE_TEST_CASE(names_that_are_taken, Composite) {
     viewMan().parseSetup("GRAPHIC name='Ring' path='1' type='circ'\n", false);
     set("CompositeGraphic", 0, "Ring");
     std::string skin;
-    view().writeControl(skin);
+    view().writeProperties(skin);
     BOOST_TEST(skin.find("CompositeGraphic") == std::string::npos);
     set("CompositeGraphic", 0, "");
-    view().writeControl(skin);
+    view().writeProperties(skin);
     BOOST_TEST(skin.find("CompositeGraphic") == std::string::npos);
 }
 
@@ -229,6 +229,7 @@ BOOST_FIXTURE_TEST_CASE(what_skins_say_of_layers, Composite) {
     const auto write = [this] {
         std::string skin;
         view().writeControl(skin);
+        view().writeProperties(skin);
         return skin.substr(skin.find("\nPROPERTY control='V' name='layer'"));
     };
     const std::string skin = write();
@@ -284,6 +285,12 @@ BOOST_FIXTURE_TEST_CASE(an_author_edits_layers, Composite) {
     click("*i*CompLayer_Eye2");
     tick(30);
     BOOST_TEST(getImage() == "ff0000ff ff0000ff 00000000 ");
+
+    click(on("V", 0.5f, 0.95f), platform::ModifierSecondary);
+    choose("Layers/Create New");
+    BOOST_TEST(view().getCurrentLayer() == 2);
+    viewMan().undo();
+    BOOST_TEST(view().getCurrentLayer() == 1);
 
     click(on("V", 0.5f, 0.95f), platform::ModifierSecondary);
     choose("rename two");

@@ -229,6 +229,16 @@ BOOST_AUTO_TEST_CASE(controls_for_a_whole_module) {
     BOOST_TEST(skinText() == before);
 }
 
+BOOST_AUTO_TEST_CASE(children_turn_to_another_module) {
+    find("First").connectParameter("Knob Value", "LFO1", "Phse", "");
+    const std::string before = skinText();
+    const std::string module = interface().getModule(parameter("LFOG:Phse").moduleIndex)->longName;
+    choose(AM_Point{300, 200}, "create control/reassign children/" + module);
+    BOOST_TEST(find("First").getParamInfo(0) == &parameter("LFOG:Phse"));
+    viewMan().undo();
+    BOOST_TEST(skinText() == before);
+}
+
 BOOST_AUTO_TEST_CASE(names_stay_unique) {
     const auto rename = [&](const char* name, const char* text) {
         find(name).receiveMessage(nullptr, AM_Message_TextInputEnded, AM_EditMenuCmd_RenameControl,

@@ -90,6 +90,18 @@ BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author
     BOOST_TEST(countUndoSteps() == 0);
 }
 
+BOOST_FIXTURE_TEST_CASE(the_inspector_shows_a_member_once, Author) {
+    viewMan().parseSetup("CONTROL type='Label' name='Text' bounds='400 190 40 40' parent='Skin' layerMask='1'\n", true);
+    find("Text").setVisibleInLayers(true, ~0u, false);
+    open('i');
+    click("Text");
+    tick(30);
+    int count = 0; // skins have two ways to say it
+    for (int i = 1; AM_ViewControl* field = viewMan().findControl("*i*CtrlProperty" + std::to_string(i)); ++i)
+        count += field->isVisible() && field->getLabelText() == "clickThrough";
+    BOOST_TEST(count == 1);
+}
+
 BOOST_FIXTURE_TEST_CASE(channels_of_a_colour, Author) {
     open('c');
     open('C');
