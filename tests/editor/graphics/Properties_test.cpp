@@ -38,7 +38,7 @@ BOOST_AUTO_TEST_CASE(only_what_differs_is_written_and_comes_back) {
     BOOST_CHECK_EQUAL(sample.write(), "\nPROPERTY control='Knob' name='note' id='0' value=''");
 
     sample = {12.345f, 0.125f, 16777217, 0, false, "it's"};
-    BOOST_CHECK_EQUAL(sample.write(), "\nPROPERTY control='Knob' name='angle' id='0' value='12.35'"
+    BOOST_CHECK_EQUAL(sample.write(), "\nPROPERTY control='Knob' name='angle' id='0' value='12.345'"
                                       "\nPROPERTY control='Knob' name='fine' id='0' value='0.12500'"
                                       "\nPROPERTY control='Knob' name='count' id='0' value='16777217'"
                                       "\nPROPERTY control='Knob' name='mode' id='0' value='Off'"
