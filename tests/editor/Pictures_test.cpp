@@ -148,7 +148,7 @@ BOOST_AUTO_TEST_CASE(an_image_is_not_seen_on_a_ground_of_its_colour) {
     for (const auto& [image, ground, level] : rows)
         for (const char* const type : {"Pane", "Keyboard"}) { // one keeps a scaled copy
             show(type, image, ground);
-            find("Star").setVisibleInLayers(false, ~0u, false);
+            find("Star").hide();
             for (int slot = 0; slot < find("C").getNumColours(); ++slot)
                 find("C").setProperty("colours", slot, "none");
             for (const float scale : k_Scales) {

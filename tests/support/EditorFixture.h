@@ -151,7 +151,7 @@ public:
     /// Adds to the skin that is open.
     void addSkin(std::string_view skin) {
         editor->parseSetup(skin, false);
-        editor->getEditRootControl()->setVisibleInLayers(true, ~0u, false);
+        editor->getEditRootControl()->show();
         tick();
     }
 

@@ -156,7 +156,7 @@ void AM_View_PresetSaver::openBrowser() {
         book->selectLayer(std::countr_zero(pane->getLayerMask()));
     const bool wasShown = pointBrowserAt(*getViewMan(), name, this, areTunings ? "Tunings" : name);
     if (pane && (wasShown || !pane->isVisible()))
-        pane->setVisibleInLayers(!pane->isVisible(), ~0u, false);
+        pane->show(!pane->isVisible());
 }
 
 // --- Menus
@@ -174,7 +174,7 @@ bool AM_View_PresetSaver::showFormatMenu(AM_Point point, const AM_ParamInfo& for
         const bool shows = !tags->isVisible();
         menu.add(shows ? "Tag this patch" : "close Tags", [tags, shows] {
             if (tags)
-                tags->setVisibleInLayers(shows, ~0u, false);
+                tags->show(shows);
         });
     }
     return menu.show();

@@ -103,7 +103,7 @@ void AM_View_Button::updateClientPane() {
     if (!pane)
         return;
     pane->redraw();
-    pane->setVisibleInLayers(value != 0, ~0u, false);
+    pane->show(value != 0);
     if (value != 0 && pane->getOrderLevel() > 0) { // to the front of its level
         getViewMan()->removeFromControlOrder(pane);
         getViewMan()->addToControlOrder(pane);

@@ -8,7 +8,7 @@ static constexpr char linkOverlay[] = "GeneralLinkOVL";
 static constexpr uint32_t glow = 0x00CCFFDD, core = 0xFFFFFFBB;
 
 static void setVisible(AM_ViewControl* control, bool visible) {
-    control->setVisibleInLayers(visible, ~0u, false);
+    control->show(visible);
 }
 
 static AM_Rect grow(AM_Rect rect, float by) {

@@ -24,7 +24,6 @@ public:
     void getProperties(PropertyRows& rows) override;
     void settingsChanged() override { updateLayout(); }
 
-    int getNumKeys() const { return numKeys; }
     int noteAtPoint(AM_Point point) const; // -1 where no key is
     float velocityAtPoint(int note, float y) const;
 

@@ -32,7 +32,6 @@ public:
 
     /// The entry's parameter for a step; 0 when there is none.
     int getStepParameter(int entry, int step) const;
-    int getCurrentStep() const { return currentStep; }
 
 private:
     /// A parameter of the group.

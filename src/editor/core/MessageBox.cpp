@@ -5,8 +5,6 @@
 #include "foundation/Format.h"
 #include "foundation/Log.h"
 
-static constexpr uint32_t k_AllLayers = 0xFFFFFFFF;
-
 // --- The skin of a box
 
 namespace {
@@ -126,14 +124,14 @@ void AM_View_BaseModalMessageBox::show() {
     if (!blockerPane || !boxPane)
         return;
     const AM_Rect blocker = blockerPane->getBounds(), box = boxPane->getBounds();
-    boxPane->setVisibleInLayers(true, k_AllLayers, false);
+    boxPane->show();
     boxPane->moveTo({blocker.x + (blocker.width - box.width) / 2, blocker.y + (blocker.height - box.height) / 2},
                     false);
     for (const ControlRef<AM_ViewControl>* part : {&confirmButton, &confirmLabel, &headlineLabel, &messageLabel,
                                                    &abortButton, &abortLabel, &disagreeButton, &disagreeLabel})
         if (*part)
-            (*part)->setVisibleInLayers(true, k_AllLayers, false);
-    blockerPane->setVisibleInLayers(true, k_AllLayers, false);
+            (*part)->show();
+    blockerPane->show();
     if (blockerPane->getOrderLevel() != 0) {
         // On top again, so that it gets the pointer before every other control.
         viewMan.removeFromControlOrder(blockerPane.get());
@@ -144,7 +142,7 @@ void AM_View_BaseModalMessageBox::show() {
 void AM_View_BaseModalMessageBox::close() {
     if (!blockerPane)
         return;
-    blockerPane->setVisibleInLayers(false, k_AllLayers, false);
+    blockerPane->hide();
     if (blockerPane->getOrderLevel() != 0)
         viewMan.removeFromControlOrder(blockerPane.get());
 }

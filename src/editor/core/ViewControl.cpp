@@ -180,7 +180,7 @@ AM_ViewControl* AM_ViewControl::addControl(std::unique_ptr<AM_ViewControl> child
         added->offsetBy({bounds.x, bounds.y});
     added->setLayerMask(mask);
     viewMan->registerControl(added);
-    added->setVisibleInLayers(visible, ~0u, false);
+    added->show(visible);
     return added;
 }
 
@@ -211,7 +211,7 @@ AM_ViewControl* AM_ViewControl::addLabel(unsigned flags) {
     AM_ViewControl* const label = addControl(std::move(created), ~0u, true);
     label->alignBounds(static_cast<int>(flags >> 8), bounds);
     label->setEditMode(isInEditMode());
-    label->setVisibleInLayers(true, ~0u, false);
+    label->show();
     label->redraw();
     return label;
 }

@@ -215,6 +215,8 @@ public:
     bool isVisible(bool honourHidden = true) const;
     /// Shows or hides it and its children if it stands in one of the layers.
     void setVisibleInLayers(bool visible, unsigned layers, bool withSiblings);
+    void show(bool shows = true) { setVisibleInLayers(shows, ~0u, false); }
+    void hide() { show(false); }
     unsigned getLayerMask() const { return layerMask; }
     void setLayerMask(unsigned mask) { layerMask = mask; }
     bool isContainer() const { return container; }

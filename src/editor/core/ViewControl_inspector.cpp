@@ -70,7 +70,7 @@ public:
         box.height = k_RowHeight + (isOpen ? height : 0);
         rider->setBounds(box);
         if (pane->isVisible(false)) // rows have changed their layers
-            pane->setVisibleInLayers(true, ~0u, false);
+            pane->show();
     }
 
 private:

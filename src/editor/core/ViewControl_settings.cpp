@@ -21,7 +21,7 @@ void AM_ViewControl::updateLayerVisibility() {
     const bool shows = around && around->isVisible(false) &&
                        (around->getNumLayers() == 0 || (layerMask & 1u << around->getCurrentLayer()));
     if (shows != visible)
-        setVisibleInLayers(shows, ~0u, false);
+        show(shows);
 }
 
 // --- For undo
@@ -208,7 +208,7 @@ AM_ViewControl* AM_ViewControl::cloneControl(bool withSiblings, AM_ViewControl* 
     }
 
     clone->boundsChanged();
-    clone->setVisibleInLayers(visible, ~0u, false);
+    clone->show(visible);
     clone->setControlFlags(controlFlags);
     clone->setPrototype(this);
     controlFlags &= ~AM_Control_Selected;

@@ -171,9 +171,9 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     if (pluginDescription.editorAvailable) {
         editorEnabled = editMode = true;
         loadSetupFile(paths[AM_ViewPath_EditorSetup], false);
-        rootControl->setVisibleInLayers(true, ~0u, false);
+        rootControl->show();
         if (AM_ViewControl* first = rootControl->getFirstChildControl())
-            first->setVisibleInLayers(false, ~0u, false);
+            first->hide();
     }
     clearSetup();
 
@@ -181,7 +181,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     loadSetupFile(paths[AM_ViewPath_Skin], editorEnabled);
     layOutSkin();
     if (!editorEnabled)
-        rootControl->setVisibleInLayers(true, ~0u, false);
+        rootControl->show();
     logTime("after loadSetup");
 
     viewInterface.setModulePresetFolder(viewInterface.getCurrentPresetFolder("Presets"), "Presets");
@@ -275,7 +275,7 @@ AM_ViewControl* AM_ViewMan::getModalBlockerPane() {
         pane->setOrderLevel(40);
         pane->setName("ModalMessageBlockerPane");
         rootControl->addControl(std::move(pane), ~0u, false);
-        blocker->setVisibleInLayers(false, ~0u, false);
+        blocker->hide();
         rootControl->redraw();
     }
     // The skin may have another size than the one that it was made for.

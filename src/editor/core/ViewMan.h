@@ -125,7 +125,6 @@ public:
     void requestInterfaceUpdate() override { resendAllRequested = true; }
     bool isInterfaceUpdatePending() const { return resendAllRequested; }
     void scheduleModulatorActivityUpdate(bool flag) override;
-    void addPresetSteps(int steps) { pendingPresetSteps += steps; } // one a tick, below 0 backwards
     /// Before their next use the chains are built anew.
     void requestTimerChainUpdate() { timerChainValid = false; }
     void updateTimerChain() { timerChainValid = false; }
@@ -191,7 +190,6 @@ public:
     void setActiveControl(AM_ViewControl* control);
     AM_ViewControl* getActiveControl() const;
     const AM_ParamInfo* getLastTouchedParameter() const { return lastTouchedParameter; }
-    int getTouchCount() const { return touchCount; }
 
     OverlayStack& getOverlays() { return *overlays; } // menus, text entry and questions: they get all input first
 
@@ -336,6 +334,7 @@ public:
 
     // --- Preferences
     AM_IPreferencesStorage& getPreferencesStorage() { return preferencesStorage; } // its setPreference notifies
+    /// Tells no listener.
     void setPreference(const char* group, const char* key, const char* value, int id, int type, bool store);
     void setPreferenceGUIInfo(const char* group, const char* key, int id, const AM_PreferenceDescription& entry);
     void registerPreferenceListener(const char* group, const char* key, int id, AM_View_IPreferenceListener* listener);
@@ -350,7 +349,7 @@ public:
     float getSkinDefault(const char* group, const char* key, float defaultValue);
     const char* getAuthor();
     void loadDefaults();
-    void readDefaultSkin();
+    void readDefaultSkin(); // sets up all preferences; the skin's is one of them
     void showPreferencesPane();
     void unregisterViewsPreferenceListeners();
     void receiveCom(const char* subject, const char* body) override;
@@ -466,7 +465,7 @@ private:
     bool resendAllRequested = false;
     bool modulatorUpdatePending = true, modulatorUpdateFlag = false;
     bool timerChainValid = false, displayChainValid = false;
-    int pendingPresetSteps = 0;
+    int pendingPresetSteps = 0; // one a tick, below 0 backwards
     int pendingThemeIndex = -1;
     int scaleApplyCountdown = 5;
     ControlList timerChain, displayChain;
@@ -480,7 +479,6 @@ private:
     ControlRef<AM_ViewControl> dragControl;      // the source of a drag out of the editor
     ControlRef<AM_ViewControl> dropControl;      // under a drag into the editor
     const AM_ParamInfo* lastTouchedParameter = nullptr;
-    int touchCount = 0;
     int navigationDirection = 0; // 0 none, 1 left, 2 up, 3 right, 4 down
     int wheelCountdown = 0;      // ticks
     bool wheelGestureOpen = false;

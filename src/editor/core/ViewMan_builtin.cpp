@@ -134,7 +134,7 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
         last = control;
         control->connectParameterPort(0, parameter);
         control->setEditMode(true);
-        control->setVisibleInLayers(true, ~0u, false);
+        control->show();
         if (editMode)
             addUndoObject(std::make_unique<CreateUndo>(*control, "create control"));
         tallest = std::max(tallest, bounds.height);

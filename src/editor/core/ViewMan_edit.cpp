@@ -142,7 +142,7 @@ bool AM_ViewMan::togglePane(const char* name, bool initialises) {
     const bool opens = !pane->isVisible(false);
     if (opens)
         pane->moveToLast();
-    pane->setVisibleInLayers(opens, ~0u, false);
+    pane->show(opens);
     if (opens) {
         pane->setOrderLevel(k_ToolLevel);
         addToControlOrder(pane); // before the others of this level

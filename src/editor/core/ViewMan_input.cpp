@@ -107,10 +107,8 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
 
     if (!(parameter && isMidiLearnTarget(parameter->ParamID)) && !control.hasType("MidiLearnPane"))
         midiLearn.abandon();
-    if (parameter && parameter->kind() != AM_Param_Reference) { // whose menu offers the last one
+    if (parameter && parameter->kind() != AM_Param_Reference) // whose menu offers the last one
         lastTouchedParameter = parameter;
-        ++touchCount;
-    }
     gesture.begin("Change Parameter", activeControl.get());
     dragControl = nullptr;
     const bool isTaken = activeControl->handleMouseDown(point, modifiers);

@@ -248,7 +248,7 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
     }
     loadingFiles.pop_back();
     if (rootView)
-        rootView->setVisibleInLayers(true, ~0u, false);
+        rootView->show();
 }
 
 void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editable, std::string_view name) {
@@ -300,7 +300,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     currentThemeIndex = script.themeIndex;
     loadSetupFile(script.themeIndex != 0 ? script.path : paths[AM_ViewPath_Scripts] + script.path, editorEnabled);
     layOutSkin();
-    rootControl->setVisibleInLayers(true, ~0u, false);
+    rootControl->show();
     rootControl->registerPreferences(true);
     rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
     for (const auto& [name, layer] : layers)

@@ -61,7 +61,6 @@ public:
 
     static constexpr int numFacets = 72;
     const triangle& getFacet(int index) const { return facets[static_cast<size_t>(index)]; }
-    float getRadius() const { return radius; }
     float getHeight() const { return height; }
 
 private:

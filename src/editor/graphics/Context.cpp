@@ -97,14 +97,6 @@ int AM_Context::popClip() {
     return static_cast<int>(clipStack.size());
 }
 
-AM_Rect AM_Context::getClip() const {
-    if (clip.isEmpty())
-        return {};
-    const auto toUnits = [this](int pixel, float origin) { return (static_cast<float>(pixel) - origin) / scale; };
-    return AM_Rect::fromCorners(toUnits(clip.left, originX), toUnits(clip.top, originY), toUnits(clip.right, originX),
-                                toUnits(clip.bottom, originY));
-}
-
 bool AM_Context::isClippedAway(const AM_Rect& rect) const {
     return clip.intersection(getTouchedPixels(toPixels(rect))).isEmpty();
 }

@@ -111,8 +111,7 @@ public:
     void beginPaint(); // the whole surface again, nothing pushed
     void clipTo(const AM_Rect& rect);
     void pushClip() { clipStack.push_back(clip); }
-    int popClip(); // answers how many are still pushed
-    AM_Rect getClip() const;
+    int popClip();                                 // answers how many are still pushed
     bool isClippedAway(const AM_Rect& rect) const; // nothing of it can be seen
 
     // --- The paint colour. A gradient runs down the polygons and lines that are drawn; all else takes its beginning.
@@ -157,7 +156,6 @@ public:
     void setBlendMode(int mode); // of what is drawn onto this one; 0 changes nothing
     int getBlendMode() const { return blendMode; }
     void setResampleFilter(int filter) { resampleFilter = filter; } // the same
-    int getResampleFilter() const { return resampleFilter; }
     /// Mode 0 is that of the destination. The rectangle is in GUI units.
     void drawContext(AM_Context& destination, const AM_Rect& rect, int mode) const;
     void blendContext(AM_Context& destination, const AM_Rect& pixelRect, int mode) const;

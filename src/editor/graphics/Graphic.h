@@ -33,7 +33,6 @@ public:
 
     virtual const char* getTypeName() const { return "no type"; }
     GraphicKind getGraphicKind() const { return kind; }
-    int getThemeIndex() const { return themeIndex; }
     int getPath() const { return path; } // the image category
     void setPath(int number) { path = number; }
     virtual bool hasAlpha() const { return false; }
@@ -66,7 +65,6 @@ protected:
     virtual void takeValue(float) {}
     /// Controls that show the graphic redraw.
     void announceChange();
-    GraphicsOwner* getOwner() const { return getViewMan(); }
 
     static constexpr float defaultSize = 256;
 

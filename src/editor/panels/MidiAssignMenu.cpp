@@ -274,7 +274,7 @@ void AM_View_MidiAssignMenu::pressButton(AM_Point point) {
     }
     AM_ViewControl* const pane = deleteAllPane.get();
     if (pane && !pane->isVisible() && !getAssigns().empty() && isHit(getButton(true))) {
-        pane->setVisibleInLayers(true, ~0u, false);
+        pane->show();
         if (pane->getOrderLevel() != 0)
             getViewMan()->addToControlOrder(pane); // to the front
         pane->redraw();

@@ -69,7 +69,7 @@ void AM_View_MidiLearnPane::changeVisibility(bool shows, unsigned layers, bool w
         collectControls();
     } else if (std::exchange(linkOverlayHidden, false)) {
         if (AM_ViewControl* const links = getViewMan()->findControl(k_LinkOverlay))
-            links->setVisibleInLayers(true, ~0u, false);
+            links->show();
     }
     getViewMan()->cancelMidiLearn();
 }

@@ -12,7 +12,7 @@ bool hideControl(AM_ViewMan& viewMan, std::string_view name) {
     AM_ViewControl* const control = viewMan.findControl(name);
     if (!control || !control->isVisible())
         return false;
-    control->setVisibleInLayers(false, ~0u, false);
+    control->hide();
     return true;
 }
 

@@ -135,7 +135,7 @@ AM_ViewControl* AM_View_Pane::addControl(std::unique_ptr<AM_ViewControl> child, 
     const unsigned mask = layers == ~0u ? current : layers;
     AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), mask, relative);
     if (!(visible && (mask & current)))
-        added->setVisibleInLayers(false, ~0u, false);
+        added->hide();
     return added;
 }
 
@@ -180,7 +180,7 @@ void AM_View_Pane::receiveMessage(AM_Object* sender, int message, int value, voi
         break;
     case AM_Message_ViewInitialized:
         if (hideOnInit)
-            setVisibleInLayers(false, ~0u, false);
+            hide();
         break;
     case AM_Message_Highlight:
         if (data)

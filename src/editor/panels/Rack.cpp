@@ -66,7 +66,7 @@ AM_ViewControl* AM_View_Rack::addControl(std::unique_ptr<AM_ViewControl> child, 
     if (visible && (unitMask & shownUnits))
         layoutMembers();
     else
-        added->setVisibleInLayers(false, ~0u, false);
+        added->hide();
     return added;
 }
 
@@ -134,7 +134,7 @@ void AM_View_Rack::receiveMessage(AM_Object* sender, int message, int value, voi
         break;
     case AM_Message_ViewInitialized:
         if (hideOnInit)
-            setVisibleInLayers(false, ~0u, false);
+            hide();
         break;
     case AM_Message_Highlight:
         if (value >= 1 && unit >= 0)
@@ -182,7 +182,7 @@ void AM_View_Rack::layoutMembers() {
             height += box.height;
         }
         if (child->isVisible(false) != shows)
-            child->setVisibleInLayers(shows, ~0u, false);
+            child->show(shows);
     }
     viewMan.setInvalidateLimit(nullptr);
 

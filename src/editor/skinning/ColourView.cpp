@@ -112,7 +112,7 @@ void AM_View_ColourView::layOutEditor() {
         setBounds({bounds.x, bounds.y, row, height});
     updateRows(row);
     if (around && around->isVisible())
-        around->setVisibleInLayers(true, ~0u, false);
+        around->show();
 }
 
 void AM_View_ColourView::updateRows(float spacing) {

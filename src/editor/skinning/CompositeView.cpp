@@ -125,7 +125,7 @@ void AM_CompositeView::changeVisibility(bool shows, unsigned changedLayers, bool
     AM_ViewControl::changeVisibility(shows, changedLayers, withSiblings);
     if (!visible && graphic)
         for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
-            child->setVisibleInLayers(true, ~0u, false);
+            child->show();
 }
 
 /// Who shows the graphic can stand in this view, too: its redraw must not make another image.

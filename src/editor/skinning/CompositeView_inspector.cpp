@@ -158,5 +158,5 @@ void AM_CompositeView::updateEffectFields() {
     pane->setBounds(
         {box.x, box.y, box.width, static_cast<float>(numRows - 1) * rowHeight + top - box.y + k_BottomMargin});
     if (pane->isVisible(false)) // rows have changed their layers
-        pane->setVisibleInLayers(true, ~0u, false);
+        pane->show();
 }

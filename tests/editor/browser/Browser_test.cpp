@@ -114,8 +114,8 @@ BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
 BOOST_AUTO_TEST_CASE(it_opens_where_the_sound_comes_from) {
     Browser browser;
     const auto reopen = [&] {
-        browser.find("Page").setVisibleInLayers(false, ~0u, false);
-        browser.find("Page").setVisibleInLayers(true, ~0u, false);
+        browser.find("Page").hide();
+        browser.find("Page").show();
         return browser.listed();
     };
     browser.click(browser.folder(1));
@@ -390,7 +390,7 @@ BOOST_AUTO_TEST_CASE(a_module_borrows_the_browser) {
         browser.write(browser.data / "Tunefiles" / (std::string(name) + ".tun"), "[Tuning]\nnote 0=-100\nnote 1=0\n");
     browser.close();
     browser.open();
-    browser.find("Page").setVisibleInLayers(false, ~0u, false);
+    browser.find("Page").hide();
     browser.click("Tuning");
     BOOST_TEST(browser.find("Page").isVisible());
     browser.tick();
@@ -415,7 +415,7 @@ BOOST_AUTO_TEST_CASE(a_module_borrows_the_browser) {
     // The second press closes it, and then it is the instrument's again.
     browser.click("Tuning");
     BOOST_TEST(!browser.find("Page").isVisible());
-    browser.find("Page").setVisibleInLayers(true, ~0u, false);
+    browser.find("Page").show();
     browser.click(browser.preset(2));
     BOOST_TEST(browser.name() == "C.v2o");
 }

@@ -162,7 +162,7 @@ BOOST_AUTO_TEST_CASE(buttons_open_panes) {
             make("Button On-Off", "B", "10 10 20 20") + property("B", "clientpane", "P"));
     for (const char* const onValue : {"1", "2"}) {
         find("B").setProperty("onValue", 0, onValue);
-        find("P").setVisibleInLayers(false, ~0u, false);
+        find("P").hide();
         tick();
         for (const bool isOpen : {true, false, true}) {
             click("B");

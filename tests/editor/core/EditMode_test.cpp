@@ -95,7 +95,7 @@ BOOST_AUTO_TEST_CASE(ASavedSkinReadsBackTheSame) {
 BOOST_AUTO_TEST_CASE(ToolsOpenByTheirKeys) {
     SkinEditor editor;
     AM_ViewControl& inspector = editor.find("*i*Inspector");
-    inspector.setVisibleInLayers(false, ~0u, false);
+    inspector.hide();
     editor.key(platform::KeyF1 + 3);
     BOOST_TEST(inspector.isVisible());
     editor.key(platform::KeyF1 + 3);

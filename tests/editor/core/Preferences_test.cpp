@@ -100,7 +100,7 @@ BOOST_AUTO_TEST_CASE(page) {
         editor.viewMan().showPreferencesPane();
         BOOST_TEST(editor.find("preferencesPane").isVisible());
         BOOST_TEST(editor.find("MainPane").getNumChildren() == 1);
-        editor.find("preferencesPane").setVisibleInLayers(false, ~0u, false);
+        editor.find("preferencesPane").hide();
     }
 }
 

@@ -114,7 +114,7 @@ BOOST_AUTO_TEST_CASE(what_is_painted_on_top_gets_the_press) {
     BOOST_TEST(at(45, 45) == "C");
     viewMan().suspendOrderedControls(false);
 
-    find("B").setVisibleInLayers(false, ~0u, false);
+    find("B").hide();
     BOOST_TEST(at(20, 20) == "A");
 }
 

@@ -220,8 +220,8 @@ BOOST_AUTO_TEST_CASE(learning_through_the_pane) {
     AM_ViewControl& pane = page.find("MidiLearnPane");
     const int cutoff = page.parameter("VCF0:Cut").ParamID;
     BOOST_TEST(page.pixel(page.on("Cutoff")) != 0u); // marked from the start
-    pane.setVisibleInLayers(false, ~0u, false);
-    pane.setVisibleInLayers(true, ~0u, false);
+    pane.hide();
+    pane.show();
     BOOST_TEST(!page.find("GeneralLinkOVL").isVisible());
     page.click("Cutoff");
     BOOST_TEST(page.viewMan().isMidiLearnTarget(cutoff));
@@ -239,7 +239,7 @@ BOOST_AUTO_TEST_CASE(learning_through_the_pane) {
     page.tick();
     BOOST_TEST(!map.findAssignByParameter(cutoff).has_value());
 
-    pane.setVisibleInLayers(false, ~0u, false);
+    pane.hide();
     BOOST_TEST(page.find("GeneralLinkOVL").isVisible());
     page.drag("Cutoff", 0, -20);
     BOOST_TEST(page.countUndoSteps() == 1);

@@ -50,16 +50,16 @@ BOOST_AUTO_TEST_CASE(one_layer_shows) {
     }
     // Hidden along with its pane, and back on its layer only
     pane("Pages").selectLayer(1);
-    pane("Pages").setVisibleInLayers(false, ~0u, false);
+    pane("Pages").hide();
     BOOST_TEST(shown() == "");
-    pane("Skin").setVisibleInLayers(true, ~0u, false);
+    pane("Skin").show();
     BOOST_TEST(shown() == "P2");
 }
 
 BOOST_AUTO_TEST_CASE(hidden_panes_show_only_when_they_are_meant) {
-    pane("Skin").setVisibleInLayers(true, ~0u, false);
+    pane("Skin").show();
     BOOST_TEST(!find("Help").isVisible());
-    find("Help").setVisibleInLayers(true, ~0u, false);
+    find("Help").show();
     BOOST_TEST(find("Help").isVisible());
 }
 
@@ -71,8 +71,8 @@ BOOST_AUTO_TEST_CASE(panes_can_stand_in_each_other) {
         around = name;
     }
     addSkin(skin);
-    pane("Skin").setVisibleInLayers(false, ~0u, false);
-    pane("Skin").setVisibleInLayers(true, ~0u, false);
+    pane("Skin").hide();
+    pane("Skin").show();
     BOOST_TEST(find("N39").isVisible());
 }
 
@@ -119,10 +119,10 @@ BOOST_AUTO_TEST_CASE(panes_above_overlays_are_counted_once) {
     const auto suspended = [&] { return viewMan().getOrderedControls().empty(); };
     find("P1").setOrderLevel(1);
     viewMan().addToControlOrder(&find("P1"));
-    find("Help").setVisibleInLayers(true, ~0u, false);
+    find("Help").show();
     BOOST_TEST(!suspended());
     find("Help").setProperty("isAboveOverlays", 0, "YES"); // while it shows
-    find("Help").setVisibleInLayers(true, ~0u, false);
+    find("Help").show();
     BOOST_TEST(suspended());
     AM_ViewControl& help = find("Help");
     help.unlink();

@@ -89,7 +89,7 @@ BOOST_AUTO_TEST_CASE(units_are_switched_by_name) {
     type("s\n"); // "selected on top"
     send(AM_View_Rack::SelectUnit, "Three");
     BOOST_TEST(places() == "0,80 0,180 0,0");
-    rack().setVisibleInLayers(false, ~0u, false);
+    rack().hide();
     BOOST_TEST(places() == "- - -");
 }
 

@@ -75,7 +75,7 @@ BOOST_AUTO_TEST_CASE(a_light_that_does_not_show_is_out) {
     set("Skin", "useOffscreen", "YES");
     set("Light", "z", "10");
     const auto getBrightness = [this](bool isShown) {
-        light().setVisibleInLayers(isShown, ~0u, false);
+        light().show(isShown);
         find("Skin").redraw();
         tick(2);
         return pixel({100, 100}) & 0xFF;

@@ -120,7 +120,7 @@ BOOST_FIXTURE_TEST_CASE(others_show_the_image, Composite) {
     viewMan().parseSetup("CONTROL type='Pane' name='Shows' bounds='200 100 60 40' parent='Skin' layerMask='1'\n"
                          "PROPERTY control='Shows' name='graphics' id='0' value='Picture'\n",
                          false);
-    find("Shows").setVisibleInLayers(true, ~0u, false);
+    find("Shows").show();
     tick(4);
     BOOST_TEST((pixel(on("Shows", 0.2f)) & 0xFEFEFE) == 0xFE0000u);
     viewMan().findColour("r")->setRGBA(0x00FF00FFu);
@@ -143,7 +143,7 @@ BOOST_FIXTURE_TEST_CASE(others_show_what_does_not_show_itself, Composite) {
     viewMan().setEditMode(false);
     set("CompositeGraphic", 0, "Picture");
     addSkin(k_Shows);
-    view().setVisibleInLayers(false, ~0u, false);
+    view().hide();
     tick(4);
     BOOST_TEST(pixel(on("V", 0.2f)) != 0xFF0000u);
     BOOST_TEST(pixel(on("Shows", 0.2f)) == 0xFF0000u);
@@ -200,7 +200,7 @@ BOOST_FIXTURE_TEST_CASE(a_light_on_a_hidden_layer_is_out, Composite) {
     addSkin("CONTROL type='ViewPrimitive' name='Body' bounds='0 0 60 50' parent='V' layerMask='1'\n"
             "CONTROL type='ViewLight' name='Light' bounds='25 20 10 10' parent='V' layerMask='2'\n"
             "PROPERTY control='Light' name='z' id='0' value='10'\n");
-    find("Blue").setVisibleInLayers(false, ~0u, false);
+    find("Blue").hide();
     set("opacity", 1, "100");
     const int lit = view().getOffscreenContext()->getPixel(30, 25).red;
     set("opacity", 1, "0");
@@ -256,7 +256,7 @@ BOOST_FIXTURE_TEST_CASE(what_skins_say_of_layers, Composite) {
 
 BOOST_FIXTURE_TEST_CASE(an_author_edits_layers, Composite) {
     for (const char* const pane : {"*i*CompLayerMan", "*i*CompLayerPane"})
-        find(pane).setVisibleInLayers(true, ~0u, false);
+        find(pane).show();
     click(on("V", 0.5f, 0.95f));
     BOOST_REQUIRE(selected() == &view());
     tick(30);
@@ -311,7 +311,7 @@ BOOST_FIXTURE_TEST_CASE(an_author_builds_a_shape, Composite) {
     auto& lab = find<AM_View_ShapeView>("*i*ShapeEditor");
     for (AM_ViewControl* pane = &lab; pane->getParentControl(); pane = pane->getParentControl())
         if (pane->getParentControl()->getParentControl() == nullptr)
-            pane->setVisibleInLayers(true, ~0u, false);
+            pane->show();
     tick(2);
     for (const char* const type : {"Circ Shape", "Ticks", "Rot Triangle"}) {
         click("*i*ShapeEditor");

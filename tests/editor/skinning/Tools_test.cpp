@@ -92,7 +92,7 @@ BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author
 
 BOOST_FIXTURE_TEST_CASE(the_inspector_shows_a_member_once, Author) {
     viewMan().parseSetup("CONTROL type='Label' name='Text' bounds='400 190 40 40' parent='Skin' layerMask='1'\n", true);
-    find("Text").setVisibleInLayers(true, ~0u, false);
+    find("Text").show();
     open('i');
     click("Text");
     tick(30);
