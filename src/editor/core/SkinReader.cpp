@@ -293,7 +293,7 @@ void SkinReader::readAlternative() {
     const char* const fileName = getText("filename");
     const char* const name = getText("name");
     if (fileName && name)
-        viewMan.addScript(fileName, name, 0, false);
+        viewMan.getSkins().add(fileName, name, 0, false);
 }
 
 void SkinReader::readInclude() {

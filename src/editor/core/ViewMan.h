@@ -3,9 +3,11 @@
 #include "bridge/EditorClient.h"
 #include "editor/core/ControlTypeInfo.h"
 #include "editor/core/DirtyArea.h"
+#include "editor/core/EditorPreferences.h"
 #include "editor/core/Gesture.h"
 #include "editor/core/MidiLearnRequests.h"
 #include "editor/core/Protocol.h"
+#include "editor/core/SkinList.h"
 #include "editor/core/UndoHistory.h"
 #include "editor/graphics/ControlRef.h"
 #include "editor/graphics/GraphicsOwner.h"
@@ -16,7 +18,6 @@
 #include "platform/DragDrop.h"
 #include "platform/Input.h"
 #include "storage/PreferenceListener.h"
-#include "storage/PreferencesStorage.h"
 
 #include <array>
 #include <chrono>
@@ -59,14 +60,6 @@ struct AM_InfoRecord {
     std::string title;
     std::string info;
     int state = 0;
-};
-
-/// A skin that can be chosen.
-struct AM_SkinScript {
-    std::string path; // full for themes, otherwise relative to the scripts folder
-    std::string name;
-    int themeIndex = 0; // 0 for the product's own
-    bool hasEditorSetup = false;
 };
 
 /// The places that setPath and getPath know, as UTF-8 paths with '/'.
@@ -243,12 +236,9 @@ public:
     void showBuiltInMessagePane(std::string_view message, bool centre);
     void createGenericControls(AM_ViewControl* parent, int moduleIndex);
 
-    void addScript(std::string_view path, std::string_view name, int themeIndex, bool hasEditorSetup);
-    const AM_SkinScript* getScript(int position) const; // null beyond the list
-    const std::vector<AM_SkinScript>& getScripts() const { return scripts; }
-    const AM_SkinScript* findCurrentScript() const;
-    const AM_SkinScript* findScriptByName(std::string_view name) const;
-    bool findScriptNameByPath(std::string_view path, std::string& name) const;
+    SkinList& getSkins() { return skins; }
+    const std::vector<AM_SkinScript>& getScripts() const { return skins.getAll(); }
+    const AM_SkinScript* findCurrentScript() const { return skins.findOpen(currentThemeIndex, skinName); }
     void scanThemes();
     void scanImages(const std::string& folder, int themeIndex);
     int getDefaultSkinName(std::string& path); // the theme index
@@ -258,7 +248,6 @@ public:
     void saveDefaultTheme();
     int getCurrentThemeIndex() const override { return currentThemeIndex; }
     const std::string& getSkinName() const { return skinName; } // path of the skin's file
-    static std::string getFileNameFromPath(std::string_view path);
 
     // --- Edit mode
     bool isEditorEnabled() const { return editorEnabled; }
@@ -333,21 +322,24 @@ public:
     AM_View_IModalMessageBox* getCurrentMessageBox() const { return currentMessageBox.get(); }
 
     // --- Preferences
-    AM_IPreferencesStorage& getPreferencesStorage() { return preferencesStorage; } // its setPreference notifies
-    /// Tells no listener.
-    void setPreference(const char* group, const char* key, const char* value, int id, int type, bool store);
-    void setPreferenceGUIInfo(const char* group, const char* key, int id, const AM_PreferenceDescription& entry);
-    void registerPreferenceListener(const char* group, const char* key, int id, AM_View_IPreferenceListener* listener);
-    void unregisterPreferenceListener(const char* group, const char* key, int id,
-                                      AM_View_IPreferenceListener* listener);
+    EditorPreferences& getPreferencesStorage() { return preferences; } // its setPreference notifies
     AM_PreferencesView* getPreferencesView();
-    /// What isn't stored yet is stored with the default.
-    int getIntPreference(const char* group, const char* key, int id, int defaultValue, int type);
-    float getFloatPreference(const char* group, const char* key, int id, float defaultValue, int type);
-    std::string getStringPreference(const char* group, const char* key, int id, const char* defaultValue, int type);
-    /// What new controls begin with, as the skin's DEFAULT lines have it.
-    float getSkinDefault(const char* group, const char* key, float defaultValue);
-    const char* getAuthor();
+    void setPreferenceGUIInfo(const char* group, const char* key, int id, const AM_PreferenceDescription& entry) {
+        preferences.describe(group, key, id, entry);
+    }
+    void registerPreferenceListener(const char* group, const char* key, int id, AM_View_IPreferenceListener* listener) {
+        preferences.addListener(group, key, id, listener);
+    }
+    void unregisterPreferenceListener(const char* group, const char* key, int id,
+                                      AM_View_IPreferenceListener* listener) {
+        preferences.removeListener(group, key, id, listener);
+    }
+    std::string getStringPreference(const char* group, const char* key, int id, const char* defaultValue, int type) {
+        return preferences.getString(group, key, id, defaultValue, type);
+    }
+    float getSkinDefault(const char* group, const char* key, float defaultValue) {
+        return preferences.getSkinDefault(group, key, defaultValue);
+    }
     void loadDefaults();
     void readDefaultSkin(); // sets up all preferences; the skin's is one of them
     void showPreferencesPane();
@@ -375,16 +367,6 @@ private:
     std::string getInitialSkinName();
     void applyGraphicsGamma(); // reads the images anew when it has changed
     int gammaInUse = 2;
-
-    /// What reads the preferences file writes here.
-    struct PreferencesStorage final : AM_IPreferencesStorage {
-        explicit PreferencesStorage(AM_ViewMan& viewMan) : viewMan(viewMan) {}
-        void setPreference(const char* group, const char* key, const char* value, int id, int kind,
-                           bool store) override;
-        const char* getPreference(const char* group, const char* key, int id) override;
-        void setAuthor(const char* text) override;
-        AM_ViewMan& viewMan;
-    };
 
     void layOutSkin();
     void showMessageBoxes();
@@ -449,7 +431,7 @@ private:
     AM_RootView* rootView = nullptr; // a child of rootControl
 
     UndoHistory history; // behind the controls, so its steps go before them
-    PreferencesStorage preferencesStorage{*this};
+    EditorPreferences preferences{*this};
     std::deque<std::unique_ptr<AM_View_IModalMessageBox>> messageBoxQueue;
     std::unique_ptr<AM_View_IModalMessageBox> currentMessageBox;
     std::unique_ptr<AM_TextInput> textInput; // open
@@ -513,7 +495,7 @@ private:
     std::array<AM_InfoRecord, 2> infoRecords;
 
     // Skins
-    std::vector<AM_SkinScript> scripts;
+    SkinList skins;
     int currentThemeIndex = 0;
     std::string skinName;
     std::string knownSkinText;             // an author's skin when it was read or saved

@@ -175,7 +175,7 @@ void AM_ViewMan::readGuiScale() {
         return;
     }
     AM_STD::debugLog("NO INITIAL SCALE, try to load default scale");
-    const char* const stored = preferencesStorage.getPreference("AllViews", "DefaultUISize", 0);
+    const char* const stored = preferences.getPreference("AllViews", "DefaultUISize", 0);
     for (int i = 0; i < static_cast<int>(std::size(k_GuiScales)); ++i)
         if (stored && std::string_view(stored) == k_GuiScales[i].name)
             choose(i, "GUIScale on init by default ui scalse from prefs %d -> %f");
@@ -219,18 +219,18 @@ void AM_ViewMan::setGraphicsGamma(int index) {
         AM_STD::debugLog("inGamma %d", index);
         index = k_NeutralGamma;
     }
-    const char* const stored = preferencesStorage.getPreference("AllViews", "Graphics Gamma", 0);
+    const char* const stored = preferences.getPreference("AllViews", "Graphics Gamma", 0);
     if (stored && std::string_view(stored) == k_GammaNames[index]) {
         AM_STD::debugLog("inGamma == graphicsGamma - %d", index);
         return;
     }
     // Every editor of the product hears of it and loads its images again.
-    preferencesStorage.setPreference("AllViews", "Graphics Gamma", k_GammaNames[index], 0, 1, true);
+    preferences.setPreference("AllViews", "Graphics Gamma", k_GammaNames[index], 0, 1, true);
     AM_STD::debugLog("graphics Gamma %s", k_GammaNames[index]);
 }
 
 int AM_ViewMan::getGraphicsGamma() {
-    const char* const stored = preferencesStorage.getPreference("AllViews", "Graphics Gamma", 0);
+    const char* const stored = preferences.getPreference("AllViews", "Graphics Gamma", 0);
     if (!stored) {
         AM_STD::debugLog("ALERT! int\tAM_ViewMan::getGraphicsGamma() value undefined");
         return k_NeutralGamma;

@@ -423,12 +423,12 @@ bool AM_ViewMan::sendKeyToKeyControl(int key, int modifiers) {
 }
 
 bool AM_ViewMan::isKeyControlEnabled() {
-    const char* const value = preferencesStorage.getPreference("AllViews", "KeyControl", 0);
+    const char* const value = preferences.getPreference("AllViews", "KeyControl", 0);
     return value && std::string_view(value) == "YES";
 }
 
 void AM_ViewMan::setKeyControlEnabled(bool on) {
-    preferencesStorage.setPreference("AllViews", "KeyControl", on ? "YES" : "NO", 0, 1, true);
+    preferences.setPreference("AllViews", "KeyControl", on ? "YES" : "NO", 0, 1, true);
 }
 
 /// Moves the keyboard's focus to the nearest control in the arrow's direction.

@@ -55,129 +55,28 @@ bool isAudioPreference(const char* key) {
                        [&](const auto& entry) { return entry.type == k_AudioType && entry.key == key; });
 }
 
-void logMissingRecord() {
-    AM_STD::debugLog("no Inst rec to provide for prefs");
-}
-
 } // namespace
-
-// --- The store that all editors of the product share
-
-void AM_ViewMan::PreferencesStorage::setPreference(const char* group, const char* key, const char* value, int id,
-                                                   int kind, bool store) {
-    AM_PreferencesView* const preferences = viewMan.getPreferencesView();
-    if (!preferences)
-        return logMissingRecord();
-    // Reading the file again is no choice of the user's: who has chosen a skin for this song keeps it.
-    const char* const stored = preferences->getPreferenceValue(group, key, id);
-    const bool isKnown = AM_Preferences::isLoading() && stored && !std::strcmp(stored, value);
-    preferences->setPreference(group, key, value, id, kind, viewMan.pluginDescription, store, !isKnown);
-}
-
-const char* AM_ViewMan::PreferencesStorage::getPreference(const char* group, const char* key, int id) {
-    if (AM_PreferencesView* preferences = viewMan.getPreferencesView())
-        return preferences->getPreferenceValue(group, key, id);
-    logMissingRecord();
-    return nullptr;
-}
-
-void AM_ViewMan::PreferencesStorage::setAuthor(const char* text) {
-    if (AM_PreferencesView* preferences = viewMan.getPreferencesView())
-        preferences->setAuthor(text);
-}
 
 AM_PreferencesView* AM_ViewMan::getPreferencesView() {
     return getInstanceRecord().preferences;
 }
 
-const char* AM_ViewMan::getAuthor() {
-    AM_PreferencesView* const preferences = getPreferencesView();
-    return preferences ? preferences->getAuthor() : "";
-}
-
 void AM_ViewMan::loadDefaults() {
-    AM_Preferences::loadPreferences(pluginDescription, preferencesStorage);
-}
-
-void AM_ViewMan::setPreference(const char* group, const char* key, const char* value, int id, int type, bool store) {
-    AM_PreferencesView* const preferences = getPreferencesView();
-    if (!preferences)
-        return logMissingRecord();
-    // The engine reports all its settings to every editor that opens: most are in the file already.
-    const char* const stored = preferences->getPreferenceValue(group, key, id);
-    const bool isStored = stored && !std::strcmp(stored, value);
-    // Without telling the listeners: engine and editor would answer each other for ever.
-    preferences->setPreference(group, key, value, id, type, pluginDescription, store && !isStored, false);
-}
-
-void AM_ViewMan::setPreferenceGUIInfo(const char* group, const char* key, int id,
-                                      const AM_PreferenceDescription& entry) {
-    AM_PreferencesView* const preferences = getPreferencesView();
-    if (!preferences)
-        return logMissingRecord();
-    if (AM_PreferenceRecord* record = preferences->getSetupPreferences(group, key, id))
-        preferences->setPreferenceUIInf(record, &entry);
-    else
-        AM_STD::debugLog("AM_ViewMan::setPreferenceGUIInfo -> no such prederence found: %s %s %d", group, key, id);
-}
-
-void AM_ViewMan::registerPreferenceListener(const char* group, const char* key, int id,
-                                            AM_View_IPreferenceListener* listener) {
-    if (AM_PreferencesView* preferences = getPreferencesView())
-        preferences->registerListenerToPreference(preferences->getSetupPreferences(group, key, id), listener);
-    else
-        logMissingRecord();
-}
-
-void AM_ViewMan::unregisterPreferenceListener(const char* group, const char* key, int id,
-                                              AM_View_IPreferenceListener* listener) {
-    if (AM_PreferencesView* preferences = getPreferencesView())
-        preferences->unregisterListenerToPreference(preferences->getSetupPreferences(group, key, id), listener);
-    else
-        logMissingRecord();
-}
-
-std::string AM_ViewMan::getStringPreference(const char* group, const char* key, int id, const char* defaultValue,
-                                            int type) {
-    if (const char* stored = preferencesStorage.getPreference(group, key, id))
-        return stored;
-    preferencesStorage.setPreference(group, key, defaultValue, id, type, true);
-    return defaultValue;
-}
-
-int AM_ViewMan::getIntPreference(const char* group, const char* key, int id, int defaultValue, int type) {
-    int value = defaultValue;
-    AM_STD::scanInt(getStringPreference(group, key, id, AM_STD::formatText("%d", defaultValue).c_str(), type).c_str(),
-                    &value);
-    return value;
-}
-
-float AM_ViewMan::getFloatPreference(const char* group, const char* key, int id, float defaultValue, int type) {
-    float value = defaultValue;
-    AM_STD::scanFloat(getStringPreference(group, key, id, AM_STD::formatText("%f", defaultValue).c_str(), type).c_str(),
-                      &value);
-    return value;
-}
-
-float AM_ViewMan::getSkinDefault(const char* group, const char* key, float defaultValue) {
-    AM_PreferencesView* const preferences = getPreferencesView();
-    if (const char* const text = preferences ? preferences->getSkinDefault(group, key, 0) : nullptr)
-        AM_STD::scanFloat(text, &defaultValue);
-    return defaultValue;
+    AM_Preferences::loadPreferences(pluginDescription, preferences);
 }
 
 /// Shows the table that this process plays with, also when it couldn't be written.
 bool AM_ViewMan::loadMidiAssignMap() {
-    AM_PreferencesView* const preferences = getPreferencesView();
-    if (!preferences || !filesystem || !getParameterProvider())
+    AM_PreferencesView* const view = getPreferencesView();
+    if (!view || !filesystem || !getParameterProvider())
         return false;
     AM_AudioMan* const engine = viewInterface.getAudioMan();
     if (AM_PreferencesAudio* const played = engine ? engine->getPreferences() : nullptr) {
         played->updateMidiAssignMap(*filesystem, *engine);
-        preferences->getMidiAssignMap().copyFrom(played->getMidiAssignMap());
+        view->getMidiAssignMap().copyFrom(played->getMidiAssignMap());
         return true;
     }
-    return preferences->loadMidiAssignMap(
+    return view->loadMidiAssignMap(
         *filesystem, MidiAssignMap::getFilePath(pluginDescription.makerName, pluginDescription.pluginName),
         *getParameterProvider());
 }
@@ -185,11 +84,12 @@ bool AM_ViewMan::loadMidiAssignMap() {
 // --- The editor's own preferences
 
 void AM_ViewMan::collectPreferences(std::vector<AM_PreferenceDescription>& list) {
+    const std::vector<AM_SkinScript>& scripts = skins.getAll();
     if (scripts.size() >= 2) {
-        AM_PreferenceDescription skins{"AllViews", k_DefaultSkin, scripts[0].name, 0, k_ViewType, {}};
+        AM_PreferenceDescription choice{"AllViews", k_DefaultSkin, scripts[0].name, 0, k_ViewType, {}};
         for (size_t i = 0; i < std::min(scripts.size(), k_MaxSkins); i++)
-            skins.choices.push_back(scripts[i].name);
-        list.push_back(std::move(skins));
+            choice.choices.push_back(scripts[i].name);
+        list.push_back(std::move(choice));
     }
     list.insert(list.end(), getOwnPreferences().begin(), getOwnPreferences().end());
 }
@@ -203,8 +103,8 @@ bool AM_ViewMan::listensToPreference(const char* key) {
 std::string AM_ViewMan::getInitialSkinName() {
     std::string path, name;
     if (getDefaultSkinName(path) != 0) {
-        findScriptNameByPath(path, name);
-        return name;
+        const AM_SkinScript* const script = skins.findByPath(path);
+        return script ? script->name : "";
     }
     if (path.find("default.txt") == std::string::npos)
         return path;
@@ -217,13 +117,13 @@ void AM_ViewMan::readDefaultSkin() {
     for (const AM_PreferenceDescription& entry : entries) {
         const char* const group = entry.group.c_str();
         const char* const key = entry.key.c_str();
-        if (!preferencesStorage.getPreference(group, key, entry.id)) {
+        if (!preferences.getPreference(group, key, entry.id)) {
             if (entry.key == k_DefaultSkin)
-                preferencesStorage.setPreference(group, key, getInitialSkinName().c_str(), entry.id, k_ViewType, false);
+                preferences.setPreference(group, key, getInitialSkinName().c_str(), entry.id, k_ViewType, false);
             else if (entry.type == k_AudioType)
-                setPreference(group, key, entry.defaultValue.c_str(), entry.id, entry.type, false);
+                preferences.setQuietly(group, key, entry.defaultValue.c_str(), entry.id, entry.type, false);
             else
-                preferencesStorage.setPreference(group, key, entry.defaultValue.c_str(), entry.id, entry.type, false);
+                preferences.setPreference(group, key, entry.defaultValue.c_str(), entry.id, entry.type, false);
         }
         setPreferenceGUIInfo(group, key, entry.id, entry);
         if (listensToPreference(key))
@@ -255,6 +155,7 @@ static void redrawAll(AM_ViewControl& control) {
 
 void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
     if (!std::strcmp(key, k_DefaultSkin)) {
+        const std::vector<AM_SkinScript>& scripts = skins.getAll();
         const size_t count = scripts.size() < 2 ? 0 : std::min(scripts.size(), k_MaxSkins);
         const auto end = scripts.begin() + static_cast<ptrdiff_t>(count);
         const auto script = std::find_if(scripts.begin(), end, [&](const auto& each) { return each.name == value; });
@@ -294,12 +195,12 @@ void AM_ViewMan::receiveCom(const char* subject, const char* body) {
     if (!std::strcmp(subject, "COM_AUDIO_PREF_STATE_REPORT")) {
         std::string key, value;
         if (AM_PreferencesAudio::decodeAudioPreferenceStateIntercomMessage(body, key, value))
-            setPreference("AudioPrefs", key.c_str(), value.c_str(), 0, k_AudioType, true);
+            preferences.setQuietly("AudioPrefs", key.c_str(), value.c_str(), 0, k_AudioType, true);
         else
             AM_STD::debugLog("AM_ViewMan::receiveCom failed to parse %s %s", subject, body);
     } else if (!std::strcmp(subject, "COM_LATENCY_EMERGENCY")) {
         queueMessageBox(std::make_unique<AM_View_BaseLatencyEmergencyMessageBox>(*this));
-        setPreference("AudioPrefs", "BaseLatencyBuffer16", "YES", 0, k_AudioType, true);
+        preferences.setQuietly("AudioPrefs", "BaseLatencyBuffer16", "YES", 0, k_AudioType, true);
     }
 }
 

@@ -174,9 +174,9 @@ void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view
     if (name == "ObjectInstance")
         AM_STD::SScanf(text.c_str(), "%d", &objectInstance);
     else if (name == "Author")
-        preferencesStorage.setAuthor(text.c_str());
+        preferences.setAuthor(text.c_str());
     else if (name == "Preference")
-        AM_Preferences::setPreferenceFromProperty(id, text.c_str(), preferencesStorage);
+        AM_Preferences::setPreferenceFromProperty(id, text.c_str(), preferences);
 }
 
 void AM_ViewMan::clearSetup() {

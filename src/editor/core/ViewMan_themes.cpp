@@ -26,51 +26,7 @@ bool AM_ViewMan::readScript(const std::string& path, std::string& content) {
            AM_File(fromDiskPath(path)).readContent(content, k_MaxScriptSize) == 0;
 }
 
-// --- The list of scripts
-
-/// A skin's name as preferences and songs bring it back: no quotes, and not too long.
-static std::string toStoredName(std::string_view name) {
-    return cutText(AM_ScriptLine::toQuotedText(std::string(name)), AM_PreferenceRecord::maxTextLength);
-}
-
-void AM_ViewMan::addScript(std::string_view path, std::string_view name, int themeIndex, bool hasEditorSetup) {
-    const auto hasPath = [&](const AM_SkinScript& script) { return script.path == path; };
-    if (std::none_of(scripts.begin(), scripts.end(), hasPath))
-        scripts.push_back({std::string(path), toStoredName(name), themeIndex, hasEditorSetup});
-}
-
-const AM_SkinScript* AM_ViewMan::getScript(int position) const {
-    return position >= 0 && position < static_cast<int>(scripts.size()) ? &scripts[position] : nullptr;
-}
-
-std::string AM_ViewMan::getFileNameFromPath(std::string_view path) {
-    return std::string(path.substr(path.find_last_of("/\\") + 1));
-}
-
-const AM_SkinScript* AM_ViewMan::findCurrentScript() const {
-    for (const AM_SkinScript& script : scripts)
-        if (script.themeIndex == currentThemeIndex &&
-            (currentThemeIndex != 0 || getFileNameFromPath(script.path) == getFileNameFromPath(skinName)))
-            return &script;
-    return nullptr;
-}
-
-const AM_SkinScript* AM_ViewMan::findScriptByName(std::string_view name) const {
-    const std::string stored = toStoredName(name);
-    const auto found = std::find_if(scripts.begin(), scripts.end(),
-                                    [&](const AM_SkinScript& script) { return script.name == stored; });
-    return found != scripts.end() ? &*found : nullptr;
-}
-
-bool AM_ViewMan::findScriptNameByPath(std::string_view path, std::string& name) const {
-    for (const AM_SkinScript& script : scripts)
-        if (script.path == path) {
-            name = script.name;
-            return true;
-        }
-    name.clear();
-    return false;
-}
+// --- The list of skins
 
 /// Folders of the user with a skin of their own: Support/Themes/NAME with Scripts and Images.
 void AM_ViewMan::scanThemes() {
@@ -86,7 +42,7 @@ void AM_ViewMan::scanThemes() {
         if (scriptFolder.enterSubDirectory("Scripts", false) || !scriptFolder.exists(scriptName))
             continue;
         const std::string theme = toDiskPath(entry->getPath());
-        addScript(toDiskPath(scriptFolder.getPath()) + getSkinBaseName() + ".txt", entry->getName().toUtf8(),
+        skins.add(toDiskPath(scriptFolder.getPath()) + getSkinBaseName() + ".txt", entry->getName().toUtf8(),
                   ++themeIndex, scriptFolder.exists("EditorSetup.txt"));
         AM_STD::debugLog("ImagePath: %s", theme + "Images/");
         scanImages(theme + "Images/", themeIndex);
@@ -107,13 +63,13 @@ int AM_ViewMan::getDefaultSkinName(std::string& path) {
     // What the song holds counts more than the user's preference.
     if (const AM_ParamInfo* parameter = viewInterface.findParameter("PCore", "GFile"))
         if (const AM_SkinScript* script =
-                findScriptByName(viewInterface.getParameterValue(parameter->ParamID).text())) {
+                skins.findByName(viewInterface.getParameterValue(parameter->ParamID).text())) {
             AM_STD::debugLog("!AM_STD::Strcmp( G_File, AScript->name ) %s", script->name);
             path = script->path;
             return script->themeIndex;
         }
-    const char* const preference = preferencesStorage.getPreference("AllViews", "DefaultSkin", 0);
-    if (const AM_SkinScript* script = preference ? findScriptByName(preference) : nullptr) {
+    const char* const preference = preferences.getPreference("AllViews", "DefaultSkin", 0);
+    if (const AM_SkinScript* script = preference ? skins.findByName(preference) : nullptr) {
         AM_STD::debugLog("will load %s, because it's set as user preference default skin", script->path);
         path = script->path;
         return script->themeIndex;
@@ -134,7 +90,7 @@ bool AM_ViewMan::readDefaultSetupName(std::string& name) {
     const bool isTheme = std::string_view(firstLine).starts_with("THEME");
     std::string chosen;
     AM_STD::SScanf(firstLine, isTheme ? "THEME name='%s'" : "INCLUDE filename='%s'", &chosen);
-    for (const AM_SkinScript& script : scripts)
+    for (const AM_SkinScript& script : skins.getAll())
         if (script.path == chosen || (isTheme && script.name == chosen)) {
             name = script.name;
             return true;
@@ -145,11 +101,8 @@ bool AM_ViewMan::readDefaultSetupName(std::string& name) {
 void AM_ViewMan::saveDefaultTheme() {
     const std::string defaultFile = getDefaultSkinFile();
     std::string line;
-    const AM_SkinScript* chosen = nullptr;
+    const AM_SkinScript* const chosen = findCurrentScript();
     if (currentThemeIndex != 0) {
-        for (const AM_SkinScript& script : scripts)
-            if (script.themeIndex == currentThemeIndex)
-                chosen = &script;
         if (!chosen) {
             AM_STD::debugLog("No scripts, can't make default");
             return;
@@ -163,17 +116,14 @@ void AM_ViewMan::saveDefaultTheme() {
         }
         if (skinName == defaultFile)
             return;
-        const std::string fileName = getFileNameFromPath(skinName);
+        const std::string fileName = SkinList::getFileName(skinName);
         line = AM_STD::formatText("INCLUDE filename='%s'\n", fileName);
         AM_STD::debugLog("new default: '%s'", fileName);
-        for (const AM_SkinScript& script : scripts)
-            if (script.themeIndex == 0 && getFileNameFromPath(script.path) == fileName)
-                chosen = &script;
     }
     if (platform::replaceFile(defaultFile, line) != 0)
         AM_STD::debugLog("couldn't write: '%s'", defaultFile);
     if (chosen)
-        preferencesStorage.setPreference("AllViews", "DefaultSkin", chosen->name.c_str(), 0, 1, true);
+        preferences.setPreference("AllViews", "DefaultSkin", chosen->name.c_str(), 0, 1, true);
 }
 
 // --- Loading
@@ -202,7 +152,7 @@ void AM_ViewMan::includeSetup(std::string_view fileName, bool editable) {
 }
 
 void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
-    const AM_SkinScript* const script = findScriptByName(name);
+    const AM_SkinScript* const script = skins.findByName(name);
     if (!script) {
         AM_STD::debugLog("Script doesn't exist, can't load Theme");
         return;
@@ -287,7 +237,7 @@ static void collectLayers(AM_ViewControl* control, std::vector<std::pair<std::st
 }
 
 void AM_ViewMan::loadDefaultTheme(int position) {
-    const AM_SkinScript* const found = getScript(position);
+    const AM_SkinScript* const found = skins.get(position);
     if (!found)
         return;
     const AM_SkinScript script = *found; // reading scripts lengthens the list

@@ -194,8 +194,8 @@ void AM_View_PreferencesMenu::choose(const std::string& value) {
         return;
     }
     if (preference.key == "DefaultSkin" && chooseSkin(value)) {
-        viewMan.setPreference(preference.group.c_str(), preference.key.c_str(), value.c_str(), preference.id,
-                              preference.type, true);
+        viewMan.getPreferencesStorage().setQuietly(preference.group.c_str(), preference.key.c_str(), value.c_str(),
+                                                   preference.id, preference.type, true);
         return;
     }
     if (preference.key == "DefaultUISize")

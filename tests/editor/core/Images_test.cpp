@@ -16,7 +16,7 @@ BOOST_AUTO_TEST_CASE(places) {
           "Animations/Spinner/10.png", "Animations/Spinner/01.png", "Stickers/Star_LED/on_.png", "Zebra/last.png"})
         editor.write(folder / file, "");
     std::filesystem::create_directory_symlink(folder, folder / "ring");
-    editor.viewMan().addScript("/themes/Dark.txt", "Dark", 3, false);
+    editor.viewMan().getSkins().add("/themes/Dark.txt", "Dark", 3, false);
 
     const auto scan = [&](int themeIndex) {
         const AM_Graphic* last = editor.viewMan().getFirstGraphic();

@@ -69,7 +69,7 @@ BOOST_FIXTURE_TEST_CASE(catches_every_click, Editor) {
     // Also in the skin that takes the place of this one
     write(data / "Data/Scripts/Large.txt", "CONTROL type='Pane' name='P' bounds='0 0 900 500' parent='root'\n"
                                            "CONTROL type='Button On-Off' name='B' bounds='860 460 20 20' parent='P'\n");
-    viewMan().addScript("Large.txt", "Large", 0, false);
+    viewMan().getSkins().add("Large.txt", "Large", 0, false);
     viewMan().scheduleThemeLoad(static_cast<int>(viewMan().getScripts().size()) - 1);
     tick();
     viewMan().setGuiScale(1.5f);
@@ -104,7 +104,7 @@ BOOST_FIXTURE_TEST_CASE(three_answers, Editor) {
 }
 
 BOOST_FIXTURE_TEST_CASE(latency_emergency, Editor) {
-    viewMan().setPreference("AudioPrefs", "BaseLatencyBuffer16", "NO", 0, 3, false);
+    viewMan().getPreferencesStorage().setQuietly("AudioPrefs", "BaseLatencyBuffer16", "NO", 0, 3, false);
     viewMan().receiveCom("COM_LATENCY_EMERGENCY", "");
     tick(2);
     BOOST_TEST(getTitle() == "Base Latency Reset");

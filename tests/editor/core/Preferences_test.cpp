@@ -11,16 +11,16 @@ static constexpr char pane[] = "CONTROL type='Pane' name='P' bounds='0 0 600 400
 BOOST_AUTO_TEST_CASE(typed_values) {
     EditorFixture editor(pane);
     AM_ViewMan& viewMan = editor.viewMan();
-    BOOST_TEST(viewMan.getIntPreference("Test", "number", 0, 7, 1) == 7);
-    BOOST_TEST(viewMan.getIntPreference("Test", "number", 0, 9, 1) == 7);
-    BOOST_TEST(viewMan.getFloatPreference("Test", "size", 0, 9.5f, 1) == 9.5f);
+    BOOST_TEST(viewMan.getPreferencesStorage().getInt("Test", "number", 0, 7, 1) == 7);
+    BOOST_TEST(viewMan.getPreferencesStorage().getInt("Test", "number", 0, 9, 1) == 7);
+    BOOST_TEST(viewMan.getPreferencesStorage().getFloat("Test", "size", 0, 9.5f, 1) == 9.5f);
     BOOST_TEST(viewMan.getStringPreference("Test", "number", 0, "", 1) == "7");
 
     // They are there again after the editor was closed, and in another editor at once.
     viewMan.getPreferencesStorage().setPreference("Test", "number", "8", 0, 1, true);
     editor.close();
     editor.open();
-    BOOST_TEST(editor.viewMan().getIntPreference("Test", "number", 0, 0, 1) == 8);
+    BOOST_TEST(editor.viewMan().getPreferencesStorage().getInt("Test", "number", 0, 0, 1) == 8);
 }
 
 BOOST_AUTO_TEST_CASE(skins_to_choose) {
@@ -31,7 +31,7 @@ BOOST_AUTO_TEST_CASE(skins_to_choose) {
     BOOST_TEST(list[0].key == "BaseLatencyBuffer16");
 
     for (int i = 0; i < 12; i++)
-        one.viewMan().addScript("skin" + std::to_string(i) + ".txt", "Skin " + std::to_string(i), 0, false);
+        one.viewMan().getSkins().add("skin" + std::to_string(i) + ".txt", "Skin " + std::to_string(i), 0, false);
     list.clear();
     one.viewMan().collectPreferences(list);
     BOOST_TEST(list.size() == 11);
@@ -76,7 +76,7 @@ BOOST_AUTO_TEST_CASE(chosen_skin) {
     for (const char* name : {"One", "Two"}) {
         editor.write(editor.data / "Data/Scripts" / (std::string(name) + ".txt"),
                      std::string("CONTROL type='Pane' name='") + name + "' bounds='0 0 300 200' parent='root'\n");
-        editor.viewMan().addScript(std::string(name) + ".txt", name, 0, false);
+        editor.viewMan().getSkins().add(std::string(name) + ".txt", name, 0, false);
     }
     editor.viewMan().readDefaultSkin(); // with two skins there is a choice
     AM_IPreferencesStorage& storage = editor.viewMan().getPreferencesStorage();

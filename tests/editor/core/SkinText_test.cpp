@@ -137,7 +137,7 @@ BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
     editor.writeScript("Shared.txt", k_Pane);
     editor.writeScript("One.txt", "INCLUDE filename='Shared.txt'\nCONTROL type='Probe' name='One' parent='Back'\n");
     editor.writeScript("Two.txt", "INCLUDE filename='Shared.txt'\nCONTROL type='Probe' name='Two' parent='Back'\n");
-    const auto getSkin = [&] { return AM_ViewMan::getFileNameFromPath(editor.viewMan().getSkinName()); };
+    const auto getSkin = [&] { return SkinList::getFileName(editor.viewMan().getSkinName()); };
 
     editor.close();
     editor.open();
@@ -169,9 +169,9 @@ BOOST_AUTO_TEST_CASE(ThemesOfTheUserCountFromOne) {
     editor.open();
     AM_ViewMan& viewMan = editor.viewMan();
     BOOST_TEST_REQUIRE(viewMan.getScripts().size() == 2u);
-    BOOST_TEST(viewMan.getScript(0)->name == "Beta");
-    BOOST_TEST(viewMan.getScript(0)->themeIndex == 1);
-    BOOST_TEST(viewMan.getScript(1)->themeIndex == 0);
+    BOOST_TEST(viewMan.getSkins().get(0)->name == "Beta");
+    BOOST_TEST(viewMan.getSkins().get(0)->themeIndex == 1);
+    BOOST_TEST(viewMan.getSkins().get(1)->themeIndex == 0);
     viewMan.scheduleThemeLoad(0);
     editor.tick();
     BOOST_TEST(viewMan.findControl("OfBeta"));
