@@ -30,7 +30,7 @@ constexpr int k_MaxParentDepth = 5; // new folders aren't offered from here on
 constexpr int k_MaxNameBytes = 63;
 constexpr char k_NewFolder[] = "new";
 
-enum Command { Command_Refresh = 1, Command_Create, Command_Reveal, Command_Expansion = 50 };
+constexpr int k_NewFolderTag = 1; // of the text entry for its name
 
 constexpr float k_Indent = 10; // units a level
 
@@ -69,7 +69,7 @@ AM_View_PresetManager::AM_View_PresetManager(AM_ViewMan* viewMan, const AM_Rect&
 void AM_View_PresetManager::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     switch (message) {
     case AM_Message_TextInputEnded:
-        if (value == Command_Create << 16) {
+        if (value == k_NewFolderTag) {
             createFolder(static_cast<const char*>(data));
             return;
         }
@@ -238,42 +238,32 @@ void AM_View_PresetManager::timer() {
 // --- Menus
 
 bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* folder) {
-    menuFolder = folder ? std::optional(folder->getFolderObject()) : std::nullopt;
     ControlMenu menu(*this, point);
-    menu.add("refresh", Command_Refresh);
+    menu.add("refresh", [this] {
+        getInterface().rescanPresets(getListName());
+        openTree();
+    });
     if (folder && folder->getDepth() < k_MaxParentDepth) {
         menu.addSeparator();
-        menu.add("create new folder", Command_Create);
+        menu.add("create new folder",
+                 [this] { getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, k_NewFolderTag, false); });
     }
-    menu.add("open folder", Command_Reveal);
+    menu.add("open folder", [this, chosen = folder ? std::optional(folder->getFolderObject()) : std::nullopt] {
+        if (chosen)
+            getInterface().revealFile(*chosen);
+    });
     menu.addSeparator();
     const int levels = menu.addSubMenu("on open expand to");
     for (int level = 0; level <= k_AllLevels; ++level)
-        menu.addCheck(k_ExpansionLevels[level], Command_Expansion + level, level == expansionLevel, levels);
+        menu.addCheck(
+            k_ExpansionLevels[level], level == expansionLevel,
+            [this, level] {
+                expansionLevel = level;
+                getViewMan()->getPreferencesStorage().setPreference(k_PreferenceGroup, k_PreferenceKey,
+                                                                    k_ExpansionLevels[level], 0, 1, true);
+            },
+            levels);
     return menu.show();
-}
-
-bool AM_View_PresetManager::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own)
-        return PresetPane::handleMenuCommand(point, code, chosen, item);
-    const int command = ControlMenu::getIndex(*item), level = command - Command_Expansion;
-    if (command == Command_Refresh) {
-        getInterface().rescanPresets(getListName());
-        openTree();
-        redraw();
-    } else if (command == Command_Create) {
-        getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, Command_Create << 16, false);
-    } else if (command == Command_Reveal) {
-        if (menuFolder)
-            getInterface().revealFile(*menuFolder);
-    } else if (level >= 0 && level <= k_AllLevels) {
-        expansionLevel = level;
-        getViewMan()->getPreferencesStorage().setPreference(k_PreferenceGroup, k_PreferenceKey,
-                                                            k_ExpansionLevels[level], 0, 1, true);
-    }
-    return true;
 }
 
 void AM_View_PresetManager::createFolder(const std::string& name) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "editor/browser/PresetPane.h"
-#include "storage/FileObject.h"
 
 #include <optional>
 
@@ -25,7 +24,6 @@ public:
     void mouseDragLeave() override;
     bool mouseDragDrop(AM_Point point, int modifiers, int type, int size, const char* data) override;
     void timer() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
@@ -52,6 +50,5 @@ private:
     // The tree can be read anew at any time, so folders are remembered by their paths.
     std::string hoverFolder; // under a drag of presets
     std::optional<Drop> drop;
-    std::optional<AM_Directory> menuFolder;
     int expansionLevel; // -1: none of the list
 };

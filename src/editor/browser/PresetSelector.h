@@ -30,7 +30,6 @@ public:
     bool setValueFromText(int keyCode, int modifiers) override;
     bool acceptsKeyControl() override { return true; }
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 
@@ -66,8 +65,7 @@ private:
 
     // The menu (PresetSelector_menu.cpp)
     bool showPresetMenu(AM_Point point, const PresetListItem* item);
-    void handleCommand(int command);
-    PresetListItem* getMenuItem() const;
+    PresetListItem* findItem(const AM_String& path) const;
     void toggleJunk();
     void convert(PresetListItem* item);
 
@@ -77,5 +75,4 @@ private:
     int columns = 1;
     bool isDrawn = false; // once: before that nobody knows how many rows there are
     ControlRef<AM_ViewControl> presetBar;
-    AM_String menuPath; // of the preset that the menu was opened on
 };

@@ -17,16 +17,6 @@ namespace {
 
 constexpr char k_Favourites[] = "Favourites", k_Junk[] = "Junk";
 
-enum Command {
-    Command_Reveal = 3,
-    Command_Convert = 4,
-    Command_Mark = 100, // and the row of the table
-    Command_MarkSelected = 200,
-    Command_ToggleJunk = 300,
-    Command_SelectAll = 400,
-    Command_Deselect = 401,
-};
-
 constexpr struct {
     const char* tag;
     bool isSet;
@@ -38,7 +28,6 @@ constexpr struct {
     {k_Junk, false, "un-junk", "un-junk selected"},
     {k_Junk, true, "mark as junk", "mark selected as Junk"},
 };
-constexpr int k_NumMarks = static_cast<int>(std::size(k_Marks));
 
 constexpr int k_MaxColumns = 4;
 
@@ -47,31 +36,46 @@ constexpr int k_MaxColumns = 4;
 bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem* item) {
     if (item && !item->getFileObject())
         item = nullptr;
-    menuPath = item ? item->getFileObject()->getPath() : AM_String();
+    // The list can be read anew while the menu is open.
+    const AM_String path = item ? item->getFileObject()->getPath() : AM_String();
     ControlMenu menu(*this, point);
     if (item) {
         const auto addMark = [&](int index) {
-            if (item->isSelected())
-                menu.add(k_Marks[index].labelForSelected, Command_MarkSelected + index);
-            else
-                menu.add(k_Marks[index].label, Command_Mark + index);
+            const bool isSelected = item->isSelected();
+            const auto& mark = k_Marks[index];
+            menu.add(isSelected ? mark.labelForSelected : mark.label, [this, mark, isSelected, path] {
+                ModulePresetList* const list = getInterface().getModulePresetList(getListName());
+                if (list && isSelected)
+                    list->setTagForSelected(mark.tag, mark.isSet);
+                else if (PresetListItem* const marked = findItem(path); list && marked)
+                    list->setTag(*marked, mark.tag, mark.isSet);
+            });
         };
         addMark(item->isFavourite() ? 0 : 1);
         addMark(item->isJunk() ? 2 : 3);
         menu.addSeparator();
     }
     if (getFirstItem()) {
-        menu.add("select all", Command_SelectAll);
-        menu.add("deselect", Command_Deselect);
+        const auto addSelect = [&](const char* text, bool selects) {
+            menu.add(text, [this, selects] {
+                if (PresetListItem* const first = getFirstItem())
+                    first->selectAll(selects, showsJunk);
+            });
+        };
+        addSelect("select all", true);
+        addSelect("deselect", false);
         menu.addSeparator();
     }
-    menu.add(showsJunk ? "hide Junk" : "show Junk", Command_ToggleJunk);
+    menu.add(showsJunk ? "hide Junk" : "show Junk", [this] { toggleJunk(); });
     if (item) {
         menu.addSeparator();
-        menu.add("open folder", Command_Reveal);
+        menu.add("open folder", [this, path] {
+            if (const PresetListItem* const shown = findItem(path))
+                getInterface().revealFile(*shown->getFileObject());
+        });
         const bool isInstrument = !getListName() || listName == ModulePresetList::mainListName;
         if (isInstrument && getInterface().findParameter("PCore", "PForm"))
-            menu.add("convert to " + getSaveFormatName(getInterface()), Command_Convert);
+            menu.add("convert to " + getSaveFormatName(getInterface()), [this, path] { convert(findItem(path)); });
     }
     return menu.show();
 }
@@ -79,59 +83,19 @@ bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem
 void AM_View_PresetSelector::buildContextMenu(ControlMenu& menu) {
     menu.addSeparator();
     for (int count = 1; count <= k_MaxColumns; ++count)
-        menu.addCheck(count == 1 ? "1 Column" : AM_STD::formatText("%d Cols", count), count, count == columns);
+        menu.addCheck(count == 1 ? "1 Column" : AM_STD::formatText("%d Cols", count), count == columns, [this, count] {
+            columns = count;
+            isGrid |= columns > 1;
+        });
     AM_ViewControl::buildContextMenu(menu);
 }
 
-bool AM_View_PresetSelector::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int command = ControlMenu::getIndex(*item);
-    const bool isOwn = ControlMenu::getKind(*item) == ControlMenu::own;
-    if (isOwn && code == k_PlayMenu) {
-        handleCommand(command);
-        return true;
-    }
-    if (isOwn && code == k_EditMenu && command >= 1 && command <= k_MaxColumns) {
-        columns = command;
-        isGrid |= columns > 1;
-        redraw();
-        return true;
-    }
-    return PresetPane::handleMenuCommand(point, code, chosen, item);
-}
-
-/// Null when it has gone since the menu was opened.
-PresetListItem* AM_View_PresetSelector::getMenuItem() const {
-    PresetListItem* item = menuPath.isEmpty() ? nullptr : getInterface().getPresetItems(getListName());
-    while (item && !(item->getFileObject() && item->getFileObject()->getPath() == menuPath))
+/// Null when there is none any more.
+PresetListItem* AM_View_PresetSelector::findItem(const AM_String& path) const {
+    PresetListItem* item = getInterface().getPresetItems(getListName());
+    while (item && !(item->getFileObject() && item->getFileObject()->getPath() == path))
         item = item->getNext(true);
     return item;
-}
-
-void AM_View_PresetSelector::handleCommand(int command) {
-    PresetListItem* const item = getMenuItem();
-    ModulePresetList* const list = getInterface().getModulePresetList(getListName());
-    if (command >= Command_Mark && command < Command_Mark + k_NumMarks) {
-        const auto& mark = k_Marks[command - Command_Mark];
-        if (list && item)
-            list->setTag(*item, mark.tag, mark.isSet);
-    } else if (command >= Command_MarkSelected && command < Command_MarkSelected + k_NumMarks) {
-        const auto& mark = k_Marks[command - Command_MarkSelected];
-        if (list)
-            list->setTagForSelected(mark.tag, mark.isSet);
-    } else if (command == Command_ToggleJunk) {
-        toggleJunk();
-    } else if (command == Command_SelectAll || command == Command_Deselect) {
-        if (PresetListItem* const first = getFirstItem())
-            first->selectAll(command == Command_SelectAll, showsJunk);
-    } else if (command == Command_Reveal) {
-        if (item)
-            getInterface().revealFile(*item->getFileObject());
-    } else if (command == Command_Convert) {
-        convert(item);
-    }
-    redraw();
 }
 
 void AM_View_PresetSelector::toggleJunk() {

@@ -149,9 +149,9 @@ AM_View_EQView::AM_View_EQView(AM_ViewMan* viewMan, const AM_Rect& bounds)
 void AM_View_EQView::addModes(ControlMenu& menu) {
     constexpr const char* names[] = {"EQ", "Peaks", "Filter LP-BP-BP-HP", "Bandpasses"};
     for (int mode = k_Shelves; mode <= k_BandPasses; ++mode)
-        menu.addCheck(names[mode], k_FirstMode + mode, mode == eqMode);
+        menu.addCheck(names[mode], mode == eqMode, [this, mode] { chooseMode(mode); });
     if (truncate(getMaxValue(getModePort())) >= k_PannedBandPasses)
-        menu.add("panned BPs", k_FirstMode + k_PannedBandPasses);
+        menu.add("panned BPs", [this] { chooseMode(k_PannedBandPasses); });
 }
 
 // --- Six bands
@@ -169,5 +169,5 @@ AM_View_EQ6_View::AM_View_EQ6_View(AM_ViewMan* viewMan, const AM_Rect& bounds)
 }
 
 void AM_View_EQ6_View::addModes(ControlMenu& menu) {
-    menu.add("EQ", k_FirstMode + k_Shelves);
+    menu.add("EQ", [this] { chooseMode(k_Shelves); });
 }

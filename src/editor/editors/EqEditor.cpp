@@ -8,8 +8,6 @@
 #include "model/ParamInfo.h"
 #include "platform/Input.h"
 
-enum EqCommand { k_Copy = 1, k_Paste, k_Clear };
-
 EqEditor::EqEditor(AM_ViewMan* viewMan, const AM_Rect& bounds, int maxBands, Scrapbook& scrapbook)
     : AM_ViewControl(viewMan, bounds), maxBands(maxBands), portValues(static_cast<size_t>(3 * maxBands + 1)),
       modulatedValues(portValues.size()), scrapbook(scrapbook) {}
@@ -112,39 +110,23 @@ void EqEditor::mouseUp(AM_Point) {
 
 bool EqEditor::showMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    menu.add("copy", k_Copy);
-    menu.add("paste", k_Paste);
+    menu.add("copy", [this] { scrapbook.store(portValues); });
+    menu.add("paste", [this] {
+        const std::vector<float> values = scrapbook.load().value_or(std::vector<float>(portValues.size()));
+        for (int port = 0; port <= getOutputPort(); ++port)
+            setPortValue(port, values[static_cast<size_t>(port)]);
+    });
     menu.addSeparator();
-    menu.add("clear", k_Clear);
+    menu.add("clear", [this] {
+        for (int port = 0; port <= getOutputPort(); ++port)
+            if (const AM_ParamInfo* const parameter = getParamInfo(port); parameter && parameter->type < AM_Param_Meter)
+                setPortValue(port, parameter->defaultValue);
+    });
     if (getParamInfo(getModePort())) {
         menu.addSeparator();
         addModes(menu);
     }
     return menu.show();
-}
-
-bool EqEditor::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (ControlMenu::getKind(*item) != ControlMenu::own || (code != k_PlayMenu && code != k_EditMenu))
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (code == k_EditMenu)
-        return true;
-
-    const int command = ControlMenu::getIndex(*item);
-    if (command == k_Copy)
-        scrapbook.store(portValues);
-    else if (command == k_Paste) {
-        const std::vector<float> values = scrapbook.load().value_or(std::vector<float>(portValues.size()));
-        for (int port = 0; port <= getOutputPort(); ++port)
-            setPortValue(port, values[static_cast<size_t>(port)]);
-    } else if (command == k_Clear) {
-        for (int port = 0; port <= getOutputPort(); ++port)
-            if (const AM_ParamInfo* const parameter = getParamInfo(port); parameter && parameter->type < AM_Param_Meter)
-                setPortValue(port, parameter->defaultValue);
-    } else if (command >= k_FirstMode)
-        chooseMode(command - k_FirstMode);
-    return true;
 }
 
 // --- Drawing

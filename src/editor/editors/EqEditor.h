@@ -22,7 +22,6 @@ public:
     void mouseUp(AM_Point point) override;
     void mouseWheel(int, int) override {}
     void timer() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
 protected:
     using Scrapbook = SharedClipboard<std::vector<float>>; // each class has its own
@@ -31,7 +30,6 @@ protected:
 
     static constexpr float k_Margin = 10; // beside the curve
     static constexpr AM_Vec2 k_NaturalSize = {221, 117};
-    static constexpr int k_FirstMode = 4; // among the menu's commands
 
     int getOutputPort() const { return 3 * maxBands; }
     int getModePort() const { return 2 * getOutputPort() + 2; }
@@ -50,7 +48,7 @@ protected:
     virtual AM_Rect getGainHandleRect() const = 0;
     virtual void resetToModulation();
     virtual void addModes(ControlMenu& menu) = 0;
-    virtual void chooseMode(int index) { setPortValue(getModePort(), static_cast<float>(index)); }
+    void chooseMode(int mode) { setPortValue(getModePort(), static_cast<float>(mode)); }
 
     const int maxBands;
     std::vector<float> portValues, modulatedValues;

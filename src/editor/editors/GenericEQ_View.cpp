@@ -146,15 +146,12 @@ void AM_View_GenericEQ_View::addModes(ControlMenu& menu) {
     const AM_ParamInfo* const mode = getParamInfo(getModePort());
     constexpr int mostEntries = 100;
     const int count = std::min(truncate(mode->maxValue - mode->minValue) + 1, mostEntries);
-    for (int i = 0; mode->type == AM_Param_Integer && count > 1 && i < count; ++i)
-        menu.add(getInterface().getParameterText(mode->ParamID, mode->minValue + static_cast<float>(i)),
-                 k_FirstMode + i);
-}
-
-void AM_View_GenericEQ_View::chooseMode(int index) {
-    const int value = truncate(getMinValue(getModePort())) + index;
-    AM_STD::debugLog("handled perform menue is called. switching eq mode to %d", value);
-    setPortValue(getModePort(), static_cast<float>(value));
+    const int first = truncate(mode->minValue);
+    for (int value = first; mode->type == AM_Param_Integer && count > 1 && value < first + count; ++value)
+        menu.add(getInterface().getParameterText(mode->ParamID, static_cast<float>(value)), [this, value] {
+            AM_STD::debugLog("handled perform menue is called. switching eq mode to %d", value);
+            chooseMode(value);
+        });
 }
 
 /// Here the parameters keep their own values.

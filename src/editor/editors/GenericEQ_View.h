@@ -37,7 +37,6 @@ private:
     AM_Rect getGainHandleRect() const override;
     void resetToModulation() override;
     void addModes(ControlMenu& menu) override;
-    void chooseMode(int index) override;
 
     std::span<const EQFilterType> getBandTypes() const { return {bandTypes.data(), static_cast<size_t>(bandCount)}; }
     float getBaseline() const;

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <utility>
 
 namespace {
 
@@ -218,152 +220,71 @@ void AM_View_GenericStep::mouseUp(AM_Point point) {
 
 // --- Menus
 
-namespace {
-
-enum StepCommand {
-    k_Copy = 1,
-    k_Paste = 2,
-    k_Randomise = 10,
-    k_Soften,
-    k_Normalise,
-    k_Straighten,
-    k_Reset,
-    k_Reverse,
-    k_Invert,
-    k_MakeUnipolar,
-    k_FirstQuantise = 20,
-    k_FirstShape = 50,
-    k_FirstDraw = 60,
-    k_Deselect = 70,
-    k_InvertSelection,
-    k_ShiftLeft,
-    k_ShiftRight,
-    k_FirstEvery,
-    k_FirstCount = 100
-};
-
-constexpr int k_Quantisations[] = {4, 6, 8, 12, 16, 24};
-constexpr const char* k_Shapes[] = {"ramp", "triangle", "sine", "cosine", "root", "quadric"};
-constexpr const char* k_Draws[] = {"erase", "scale", "shift", "warp", "fine"};
-
-template <class Names> void addAll(ControlMenu& menu, const Names& names, int first, int subMenu) {
-    for (const char* const name : names)
-        menu.add(name, first++, subMenu);
-}
-
-} // namespace
-
 bool AM_View_GenericStep::showMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    menu.add("copy", k_Copy);
+    const auto addChange = [&](const std::string& text, std::function<void(StepPattern&)> change, int subMenu = 0) {
+        menu.add(
+            text,
+            [this, change = std::move(change)] {
+                pattern.backUp();
+                change(pattern);
+                sendSteps();
+            },
+            subMenu);
+    };
+
+    menu.add("copy", [this] { stepClipboard.store(pattern.getVisible()); });
     if (stepClipboard.load())
-        menu.add("paste", k_Paste);
+        addChange("paste", [](StepPattern& steps) { steps.values = stepClipboard.load().value_or(steps.values); });
     menu.addSeparator();
-    addAll(menu, k_Shapes, k_FirstShape, menu.addSubMenu("shapes"));
+    const int shapes = menu.addSubMenu("shapes");
+    for (int shape = 0; const char* const name : {"ramp", "triangle", "sine", "cosine", "root", "quadric"}) {
+        addChange(
+            name, [shape](StepPattern& steps) { steps.fill(static_cast<StepPattern::Shape>(shape)); }, shapes);
+        ++shape;
+    }
     menu.addSeparator();
     const int draws = menu.addSubMenu("alt-draw");
-    for (int i = 0; i < static_cast<int>(std::size(k_Draws)); ++i)
-        menu.addCheck(k_Draws[i], k_FirstDraw + i, i == static_cast<int>(tools->draw), draws);
+    for (int i = 0; const char* const name : {"erase", "scale", "shift", "warp", "fine"}) {
+        const auto draw = static_cast<StepDraw>(i++);
+        menu.addCheck(
+            name, draw == tools->draw, [this, draw] { tools->draw = draw; }, draws);
+    }
     const int selection = menu.addSubMenu("selection");
-    if (pattern.isSelectionActive)
-        addAll(menu, std::to_array({"deselect", "invert", "shift left", "shift right"}), k_Deselect, selection);
-    addAll(menu, std::to_array({"select every 2nd", "select every 3rd", "select every 4th"}), k_FirstEvery, selection);
+    if (pattern.isSelectionActive) {
+        menu.add(
+            "deselect", [this] { pattern.deselect(); }, selection);
+        menu.add(
+            "invert", [this] { pattern.invertSelection(); }, selection);
+        menu.add(
+            "shift left", [this] { pattern.shiftSelection(true); }, selection);
+        menu.add(
+            "shift right", [this] { pattern.shiftSelection(false); }, selection);
+    }
+    for (int distance = 2; const char* const name : {"select every 2nd", "select every 3rd", "select every 4th"}) {
+        menu.add(
+            name, [this, distance] { pattern.selectEvery(distance); }, selection);
+        ++distance;
+    }
 
-    constexpr struct {
-        const char* text;
-        StepCommand command;
-    } changes[] = {{"reverse", k_Reverse},       {"invert", k_Invert},       {"randomize", k_Randomise},
-                   {"soften", k_Soften},         {"normalize", k_Normalise}, {"make unipolar", k_MakeUnipolar},
-                   {"straighten", k_Straighten}, {"reset", k_Reset}};
-    for (const auto& change : changes)
-        menu.add(change.text, change.command);
+    addChange("reverse", &StepPattern::reverse);
+    addChange("invert", &StepPattern::invert);
+    addChange("randomize", [this](StepPattern& steps) { steps.randomise([this] { return tools->random(); }); });
+    addChange("soften", &StepPattern::soften);
+    addChange("normalize", &StepPattern::normalise);
+    addChange("make unipolar", &StepPattern::makeUnipolar);
+    addChange("straighten", &StepPattern::straighten);
+    addChange("reset", &StepPattern::reset);
     menu.addSeparator();
-    for (int i = 0; i < static_cast<int>(std::size(k_Quantisations)); ++i)
-        menu.add("Quantise " + std::to_string(k_Quantisations[i]), k_FirstQuantise + i);
+    for (const int levels : {4, 6, 8, 12, 16, 24})
+        addChange("Quantise " + std::to_string(levels), [levels](StepPattern& steps) { steps.quantise(levels); });
     if (isCountMapped) {
         menu.addSeparator();
         for (int i = 0; i < StepPattern::k_NumMappedCounts; ++i)
-            menu.add(std::to_string(StepPattern::getMappedCount(i)), k_FirstCount + i);
+            menu.add(std::to_string(StepPattern::getMappedCount(i)),
+                     [this, i] { setPortValue(k_NumSteps, static_cast<float>(i)); });
     }
     menu.addSeparator();
     collectPortParameters(menu);
     return menu.show();
-}
-
-bool AM_View_GenericStep::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (ControlMenu::getKind(*item) != ControlMenu::own || (code != k_PlayMenu && code != k_EditMenu))
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    pattern.backUp();
-    if (code == k_PlayMenu && runCommand(ControlMenu::getIndex(*item)))
-        sendSteps();
-    redraw();
-    return true;
-}
-
-bool AM_View_GenericStep::runCommand(int command) {
-    const auto isIn = [command](int first, size_t count) {
-        return command >= first && command < first + static_cast<int>(count);
-    };
-    if (isIn(k_FirstQuantise, std::size(k_Quantisations)))
-        pattern.quantise(k_Quantisations[command - k_FirstQuantise]);
-    else if (isIn(k_FirstShape, std::size(k_Shapes)))
-        pattern.fill(static_cast<StepPattern::Shape>(command - k_FirstShape));
-    else if (isIn(k_FirstDraw, std::size(k_Draws))) {
-        tools->draw = static_cast<StepDraw>(command - k_FirstDraw);
-        return false;
-    } else if (isIn(k_FirstEvery, 3)) {
-        pattern.selectEvery(command - k_FirstEvery + 2);
-        return false;
-    } else if (isIn(k_FirstCount, StepPattern::k_NumMappedCounts)) {
-        if (getParamInfo(k_NumSteps))
-            setPortValue(k_NumSteps, static_cast<float>(command - k_FirstCount));
-        return false;
-    } else
-        switch (command) {
-        case k_Copy:
-            stepClipboard.store(pattern.getVisible());
-            return false;
-        case k_Paste:
-            pattern.values = stepClipboard.load().value_or(pattern.values);
-            break;
-        case k_Randomise:
-            pattern.randomise([this] { return tools->random(); });
-            break;
-        case k_Soften:
-            pattern.soften();
-            break;
-        case k_Normalise:
-            pattern.normalise();
-            break;
-        case k_Straighten:
-            pattern.straighten();
-            break;
-        case k_Reset:
-            pattern.reset();
-            break;
-        case k_Reverse:
-            pattern.reverse();
-            break;
-        case k_Invert:
-            pattern.invert();
-            break;
-        case k_MakeUnipolar:
-            pattern.makeUnipolar();
-            break;
-        case k_Deselect:
-            pattern.deselect();
-            return false;
-        case k_InvertSelection:
-            pattern.invertSelection();
-            return false;
-        case k_ShiftLeft:
-        case k_ShiftRight:
-            pattern.shiftSelection(command == k_ShiftLeft);
-            return false;
-        default:
-            return false;
-        }
-    return true;
 }

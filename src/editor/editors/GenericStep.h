@@ -23,7 +23,6 @@ public:
     void mouseUp(AM_Point point) override;
     void mouseWheel(int, int) override {}
     void timer() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
 
     AM_Point stepToPoint(int step) const;
@@ -46,7 +45,6 @@ private:
     bool isNearMeterStep(StepPoint point) const;
     void sendSteps();
     bool showMenu(AM_Point point);
-    bool runCommand(int command); // true when the steps have changed
 
     void drawStairs(AM_Context& context);
     void drawLines(AM_Context& context);

@@ -4,6 +4,7 @@
 #include "editor/editors/StageEnvelope.h"
 
 #include <array>
+#include <functional>
 
 class ControlMenu;
 
@@ -25,7 +26,6 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void mouseWheel(int, int) override {}
     void timer() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
 
     const StageEnvelope& getEnvelope() const { return envelopes[static_cast<size_t>(current)]; }
@@ -62,7 +62,7 @@ private:
     void setCurves(float curveA, float curveB);
     bool showPointMenu(AM_Point point);
     bool showEnvelopeMenu(AM_Point point);
-    void runCommand(int command, int value);
+    std::function<void()> changeEnvelope(std::function<void(StageEnvelope&)> change);
 
     void drawHeader(AM_Context& context);
     void drawLoop(AM_Context& context);

@@ -270,134 +270,72 @@ void AM_View_MultiStage::mouseDoubleClick(AM_Point, int) {
 
 // --- Menus
 
-namespace {
-
-enum EnvelopeCommand {
-    k_Copy = 1,
-    k_Paste = 2,
-    k_HalfSize = 10,
-    k_DoubleSize,
-    k_UpsideDown,
-    k_UnitSnap = 20,
-    k_ValueSnap,
-    k_Quantise,
-    k_UnitSpacing,
-    k_EvenSpacing,
-    k_Pointer,
-    k_RemovePoint = 30,
-    k_LoopStart,
-    k_LoopEnd
-};
-
-constexpr int k_ValueShift = 8; // an entry's value stands above its command
-
-/// "Unit snap off", "Unit snap 3", ...
-void addSnaps(ControlMenu& menu, const std::string& name, int command, std::initializer_list<int> values, int now) {
-    for (const int value : values)
-        menu.addCheck(name + (value ? std::to_string(value) : "off"), command | value << k_ValueShift, value == now);
-    menu.addSeparator();
+/// An entry's action. A damaged preset can come while the menu is open: then it does nothing.
+std::function<void()> AM_View_MultiStage::changeEnvelope(std::function<void(StageEnvelope&)> change) {
+    return [this, change = std::move(change)] {
+        if (!getEnvelope().isValid())
+            return;
+        change(edited());
+        sendEnvelope();
+    };
 }
-
-} // namespace
 
 bool AM_View_MultiStage::showPointMenu(AM_Point point) {
     ControlMenu menu(*this, point);
+    const auto add = [&](const char* text, void (*change)(StageEnvelope&, int)) {
+        menu.add(text, changeEnvelope([this, change](StageEnvelope& envelope) {
+                     change(envelope, std::clamp(std::exchange(selectedPoint, -1), 0, envelope.numSegments));
+                 }));
+    };
     if (getEnvelope().numSegments > 1 && selectedPoint > 0)
-        menu.add("remove point", k_RemovePoint);
+        add("remove point", [](StageEnvelope& envelope, int pressed) { envelope.removePoint(pressed); });
     if (selectedPoint < getEnvelope().getLoopEnd())
-        menu.add("loop start", k_LoopStart);
+        add("loop start", [](StageEnvelope& envelope, int pressed) { envelope.loopStart = pressed; });
     if (selectedPoint > getEnvelope().getLoopStart())
-        menu.add("loop end", k_LoopEnd);
+        add("loop end", [](StageEnvelope& envelope, int pressed) { envelope.loopEnd = pressed; });
     return menu.show();
 }
 
 bool AM_View_MultiStage::showEnvelopeMenu(AM_Point point) {
     const StageEnvelope& envelope = getEnvelope();
     ControlMenu menu(*this, point);
-    menu.add("copy", k_Copy);
+    const auto add = [&](const char* text, std::function<void(StageEnvelope&)> change) {
+        menu.add(text, changeEnvelope(std::move(change)));
+    };
+    // "Unit snap off", "Unit snap 3", ...
+    const auto addSnaps = [&](const std::string& name, int& snap, std::initializer_list<int> values) {
+        for (const int value : values)
+            menu.addCheck(name + (value ? std::to_string(value) : "off"), value == snap,
+                          changeEnvelope([this, &snap, value](StageEnvelope& changed) {
+                              snap = value;
+                              changed.setModeWord(editMode, unitSnap, valueSnap);
+                          }));
+        menu.addSeparator();
+    };
+
+    menu.add("copy", [this] {
+        if (getEnvelope().isValid())
+            envelopeClipboard.store(getEnvelope());
+    });
     if (envelopeClipboard.load())
-        menu.add("paste", k_Paste);
+        add("paste", [](StageEnvelope& changed) { changed = envelopeClipboard.load().value_or(changed); });
     menu.addSeparator();
-    menu.add("half size", k_HalfSize);
+    add("half size", [](StageEnvelope& changed) { changed.stretch(0.5f); });
     if (envelope.points[envelope.numSegments].time <= StageEnvelope::k_Length / 2)
-        menu.add("double size", k_DoubleSize);
-    menu.add("upside down", k_UpsideDown);
+        add("double size", [](StageEnvelope& changed) { changed.stretch(2); });
+    add("upside down", &StageEnvelope::turnUpsideDown);
     menu.addSeparator();
-    addSnaps(menu, "Unit snap ", k_UnitSnap, {0, 3, 4, 6, 8}, unitSnap);
-    addSnaps(menu, "Value snap ", k_ValueSnap, {0, 12, 24, 36, 48, 15}, valueSnap);
+    addSnaps("Unit snap ", unitSnap, {0, 3, 4, 6, 8});
+    addSnaps("Value snap ", valueSnap, {0, 12, 24, 36, 48, 15});
     if (unitSnap || valueSnap)
-        menu.add("quantise to snap", k_Quantise);
-    menu.add("unit spacing", k_UnitSpacing);
-    menu.add("even spacing", k_EvenSpacing);
+        add("quantise to snap", [this](StageEnvelope& changed) { changed.quantise(unitSnap, valueSnap); });
+    add("unit spacing", &StageEnvelope::spaceByUnits);
+    add("even spacing", &StageEnvelope::spaceEvenly);
     menu.addSeparator();
     constexpr const char* pointers[] = {"Pointer off", "Pointer coarse", "Pointer fine"};
     for (int mode = 0; mode < 3; ++mode)
-        menu.addCheck(pointers[mode], k_Pointer | mode << k_ValueShift, mode == pointerMode);
+        menu.addCheck(pointers[mode], mode == pointerMode, [this, mode] { pointerMode = mode; });
     menu.addSeparator();
     collectPortParameters(menu);
     return menu.show();
-}
-
-bool AM_View_MultiStage::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code == k_PlayMenu && ControlMenu::getKind(*item) == ControlMenu::own && getEnvelope().isValid()) {
-        const int index = ControlMenu::getIndex(*item);
-        runCommand(index & 0xFF, index >> k_ValueShift);
-        redraw();
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-}
-
-void AM_View_MultiStage::runCommand(int command, int value) {
-    StageEnvelope& envelope = edited();
-    const int pressed = std::clamp(selectedPoint, 0, envelope.numSegments);
-    switch (command) {
-    case k_Copy:
-        return envelopeClipboard.store(envelope);
-    case k_Pointer:
-        pointerMode = value;
-        return;
-    case k_UnitSnap:
-        unitSnap = value;
-        return storeModeWord();
-    case k_ValueSnap:
-        valueSnap = value;
-        return storeModeWord();
-    case k_Paste:
-        envelope = envelopeClipboard.load().value_or(envelope);
-        break;
-    case k_HalfSize:
-        envelope.stretch(0.5f);
-        break;
-    case k_DoubleSize:
-        envelope.stretch(2);
-        break;
-    case k_UpsideDown:
-        envelope.turnUpsideDown();
-        break;
-    case k_Quantise:
-        envelope.quantise(unitSnap, valueSnap);
-        break;
-    case k_UnitSpacing:
-        envelope.spaceByUnits();
-        break;
-    case k_EvenSpacing:
-        envelope.spaceEvenly();
-        break;
-    case k_RemovePoint:
-        envelope.removePoint(pressed);
-        break;
-    case k_LoopStart:
-        envelope.loopStart = pressed;
-        break;
-    case k_LoopEnd:
-        envelope.loopEnd = pressed;
-        break;
-    default:
-        return;
-    }
-    if (command >= k_RemovePoint)
-        selectedPoint = -1;
-    sendEnvelope();
 }

@@ -75,7 +75,7 @@ void AM_View_Multipoint::setParameterValue(int port, const AM_ParameterValue& va
 
 void AM_View_Multipoint::followPosition() {
     const int wave = truncate(std::floor(wavePosition + 0.5f));
-    if (isHeld || waveSelection != k_FollowPosition || wave == waves.current)
+    if (isHeld || wave == waves.current)
         return;
     waves.current = std::min(wave, k_NumWaves - 1);
     if (clientView)
@@ -90,6 +90,11 @@ void AM_View_Multipoint::sendPoints() {
 void AM_View_Multipoint::sendSamples() {
     const ScopedValue sending(isSending, true);
     setPortValue(k_Wavetables, makeBlock(waves.samples, getParamInfo(k_Wavetables)));
+}
+
+void AM_View_Multipoint::tellChanged() {
+    if (clientView)
+        clientView->waveChanged(waves.current);
 }
 
 void AM_View_Multipoint::tellAllChanged() {
@@ -107,7 +112,7 @@ void AM_View_Multipoint::setClientView(AM_View_MultiOrder* view) {
 
 void AM_View_Multipoint::selectWave(int wave) {
     waves.current = std::clamp(wave, 0, k_NumWaves - 1);
-    if (const AM_ParamInfo* const position = getParamInfo(k_Select); position && waveSelection == k_FollowPosition)
+    if (const AM_ParamInfo* const position = getParamInfo(k_Select))
         setPortValue(k_Select, static_cast<float>(waves.current) + position->minValue);
     redraw();
 }

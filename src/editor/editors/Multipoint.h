@@ -20,7 +20,6 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;
     void mouseWheel(int, int) override {}
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void draw(AM_Context& context) override;
 
     // --- For the client view
@@ -34,8 +33,6 @@ public:
     const WaveSet& getWaves() const { return waves; }
 
 private:
-    static constexpr int k_FollowPosition = k_NumWaves; // among the wave selections
-
     AM_Rect getInner() const { return {bounds.x + 5, bounds.y + 5, bounds.width - 10, bounds.height - 10}; }
     AM_Point toScreen(float position, float level) const;
     AM_Vec2 toPlace(AM_Point point) const; // position and level
@@ -45,6 +42,7 @@ private:
     void sendPoints();
     void sendSamples();
     void sendWaves() { waves.mode == WaveMode_Samples ? sendSamples() : sendPoints(); }
+    void tellChanged(); // the current wave
     void tellAllChanged();
 
     int hitTest(AM_Point point) const;
@@ -62,8 +60,7 @@ private:
 
     bool showPointMenu(AM_Point point, int handle);
     bool showSampleMenu(AM_Point point);
-    bool chooseWave(int command);
-    void runCommand(int command);
+    void addClipboardItems(ControlMenu& menu, const char* paste);
 
     void drawBlend(AM_Context& context);
     void drawCurrentWave(AM_Context& context);
@@ -72,7 +69,6 @@ private:
     void drawStems(AM_Context& context);
 
     WaveSet waves;
-    int waveSelection = k_FollowPosition; // or the wave that is edited wherever the position is
     float wavePosition = 0;
     ControlRef<AM_View_MultiOrder> clientView;
     bool isSending = false; // what comes back meanwhile is known
@@ -86,6 +82,4 @@ private:
     bool rubberBand = false;
     bool isHeld = false; // its wave stays until the release
     int lastSample = -1;
-    int removeIndex = 0;   // what the menu removes,
-    AM_Vec2 insertPlace{}; // and where it inserts
 };

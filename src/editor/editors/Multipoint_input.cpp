@@ -7,7 +7,8 @@
 #include "platform/Input.h"
 
 #include <algorithm>
-#include <cmath>
+#include <functional>
+#include <utility>
 
 namespace {
 
@@ -16,22 +17,6 @@ struct WaveSetCopy {
     WaveSampleBlock samples;
 };
 SharedClipboard<WaveSetCopy> waveSetClipboard;
-
-enum WaveCommand {
-    k_FollowSelect = 16, // below it the wave that is edited from now on
-    k_Copy = 32,
-    k_Paste,
-    k_InsertPoint = 35,
-    k_RemovePoint,
-    k_Smooth = 40,
-    k_Linear,
-    k_Peaks,
-    k_Distribute = 45,
-    k_LineUp,
-    k_Blur = 50,
-    k_Sharpen,
-    k_Maximise
-};
 
 } // namespace
 
@@ -62,8 +47,8 @@ void AM_View_Multipoint::mouseDrag(AM_Point point) {
 void AM_View_Multipoint::mouseUp(AM_Point) {
     if (waves.mode != WaveMode_Samples && rubberBand)
         selectInRubberBand();
-    else if (clientView)
-        clientView->waveChanged(waves.current);
+    else
+        tellChanged();
     rubberBand = isHeld = false;
     dragMode = 0;
     followPosition();
@@ -207,25 +192,31 @@ void AM_View_Multipoint::dragSamples(AM_Point point) {
 
 bool AM_View_Multipoint::showPointMenu(AM_Point point, int handle) {
     ControlMenu menu(*this, point);
-    if (handle < 0 && waves.points.numPoints < k_MaxWavePoints) {
-        insertPlace = toPlace(point);
-        menu.add("insert point", k_InsertPoint);
-    } else if (handle > 0 && waves.points.numPoints > WaveSet::k_MinPoints) {
-        removeIndex = handle;
-        menu.add("remove point", k_RemovePoint);
-    }
+    const auto addChange = [&](const std::string& text, std::function<void(WaveSet&)> change) {
+        menu.add(text, [this, change = std::move(change)] {
+            change(waves);
+            sendPoints();
+            tellChanged();
+        });
+    };
+    if (handle < 0 && waves.points.numPoints < k_MaxWavePoints)
+        menu.add("insert point", [this, place = toPlace(point)] { insertPoint(place); });
+    else if (handle > 0 && waves.points.numPoints > WaveSet::k_MinPoints)
+        menu.add("remove point", [this, handle] { removePoint(handle); });
     menu.addSeparator(); // dropped at the beginning
     const int numSelected = waves.getNumSelected();
-    constexpr const char* shapes[] = {"smooth", "linear", "peaks"};
-    for (int i = 0; i < 3; ++i)
-        menu.add(numSelected ? std::string(shapes[i]) + " selected" : std::string("all ") + shapes[i], k_Smooth + i);
+    constexpr std::pair<const char*, float> shapes[] = {{"smooth", 1 / 3.f}, {"linear", 0.f}, {"peaks", -1.f}};
+    for (const auto& [name, shape] : shapes)
+        addChange(numSelected ? std::string(name) + " selected" : std::string("all ") + name,
+                  [shape = shape](WaveSet& changed) { changed.setShapes(shape); });
     menu.addSeparator();
-    menu.add("distribute all", k_Distribute);
-    menu.add(numSelected < 3 ? "clear" : "line up selected", k_LineUp);
+    addChange("distribute all", &WaveSet::distributePoints);
+    if (numSelected < 3)
+        addChange("clear", &WaveSet::flatten);
+    else
+        addChange("line up selected", &WaveSet::lineUpSelected);
     menu.addSeparator();
-    menu.add("copy waveset", k_Copy);
-    if (waveSetClipboard.load())
-        menu.add("paste waveset", k_Paste);
+    addClipboardItems(menu, "paste waveset");
     menu.addSeparator();
     collectPortParameters(menu);
     return menu.show();
@@ -233,84 +224,29 @@ bool AM_View_Multipoint::showPointMenu(AM_Point point, int handle) {
 
 bool AM_View_Multipoint::showSampleMenu(AM_Point point) {
     ControlMenu menu(*this, point);
-    menu.add("blur", k_Blur);
-    menu.add("sharpen", k_Sharpen);
-    menu.add("maximize", k_Maximise);
+    constexpr std::pair<const char*, void (WaveSet::*)()> changes[] = {
+        {"blur", &WaveSet::blur}, {"sharpen", &WaveSet::sharpen}, {"maximize", &WaveSet::maximise}};
+    for (const auto& [text, change] : changes)
+        menu.add(text, [this, change = change] {
+            (waves.*change)();
+            sendSamples();
+            tellChanged();
+        });
     menu.addSeparator();
-    menu.add("copy waveset", k_Copy);
-    if (waveSetClipboard.load())
-        menu.add("Paste waveset", k_Paste);
+    addClipboardItems(menu, "Paste waveset");
     return menu.show();
 }
 
-bool AM_View_Multipoint::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const bool isOwn = code == k_PlayMenu && ControlMenu::getKind(*item) == ControlMenu::own;
-    if (!isOwn || chooseWave(ControlMenu::getIndex(*item)))
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    runCommand(ControlMenu::getIndex(*item));
-    redraw();
-    return true;
-}
-
-/// Which wave is edited: a certain one, or that of the position.
-bool AM_View_Multipoint::chooseWave(int command) {
-    if (command > k_FollowSelect)
-        return false;
-    waveSelection = command;
-    waves.current =
-        command < k_FollowSelect ? command : std::min(truncate(std::floor(wavePosition + 0.5f)), k_NumWaves - 1);
-    redraw();
-    return true;
-}
-
-void AM_View_Multipoint::runCommand(int command) {
-    switch (command) {
-    case k_Copy:
-        return waveSetClipboard.store({waves.points, waves.samples});
-    case k_Paste:
-        if (const std::optional<WaveSetCopy> copy = waveSetClipboard.load()) {
-            waves.points = copy->points;
-            waves.samples = copy->samples;
+void AM_View_Multipoint::addClipboardItems(ControlMenu& menu, const char* paste) {
+    menu.add("copy waveset", [this] { waveSetClipboard.store({waves.points, waves.samples}); });
+    if (waveSetClipboard.load())
+        menu.add(paste, [this] {
+            const WaveSetCopy copy = waveSetClipboard.load().value();
+            waves.points = copy.points;
+            waves.samples = copy.samples;
             waves.selected = {};
             sendPoints();
             sendSamples();
             tellAllChanged();
-        }
-        return;
-    case k_InsertPoint:
-        return insertPoint(insertPlace);
-    case k_RemovePoint:
-        return removePoint(removeIndex);
-    case k_Smooth:
-        waves.setShapes(1 / 3.f);
-        break;
-    case k_Linear:
-        waves.setShapes(0);
-        break;
-    case k_Peaks:
-        waves.setShapes(-1);
-        break;
-    case k_Distribute:
-        waves.distributePoints();
-        break;
-    case k_LineUp:
-        waves.getNumSelected() < 3 ? waves.flatten() : waves.lineUpSelected();
-        break;
-    case k_Blur:
-        waves.blur();
-        break;
-    case k_Sharpen:
-        waves.sharpen();
-        break;
-    case k_Maximise:
-        waves.maximise();
-        break;
-    default:
-        return;
-    }
-    command >= k_Blur ? sendSamples() : sendPoints();
-    if (clientView)
-        clientView->waveChanged(waves.current);
+        });
 }

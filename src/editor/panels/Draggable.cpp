@@ -24,9 +24,9 @@ enum { Colour_Background, Colour_Border, Colour_HoverOutline };
 static constexpr const char* k_Colours[] = {"Background", "Border", "HoverOutline"};
 static constexpr const char* k_Graphics[] = {"DragableBackground", "DragableDragging", "DragableHover"};
 
-static constexpr int k_FirstCommand = 100, k_MaxCommands = 63; // in the menu
-static constexpr uint32_t k_CommandTime = 100;                 // ms until a command is taken back
-static constexpr float k_Click = 5;                            // pixels: less is no drag
+static constexpr int k_MaxCommands = 63;       // in the menu
+static constexpr uint32_t k_CommandTime = 100; // ms until a command is taken back
+static constexpr float k_Click = 5;            // pixels: less is no drag
 
 AM_View_Draggable::AM_View_Draggable(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setupControl({.ports = k_Ports, .colours = k_Colours, .graphics = k_Graphics, .wantsTimer = true});
@@ -127,19 +127,11 @@ bool AM_View_Draggable::showCommands(AM_Point point, const AM_ParamInfo& command
     ControlMenu menu(*this, point);
     const int last = std::min(static_cast<int>(commands.maxValue), k_MaxCommands);
     for (int value = 1; value <= last; ++value)
-        menu.add(getInterface().getParameterText(commands.ParamID, static_cast<float>(value)), k_FirstCommand + value);
+        menu.add(getInterface().getParameterText(commands.ParamID, static_cast<float>(value)), [this, value] {
+            sendCommand(static_cast<float>(value));
+            functors.push([this] { sendCommand(0); }, AM_STD::getTickCount() + k_CommandTime);
+        });
     return menu.show();
-}
-
-bool AM_View_Draggable::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const AM_ParamInfo* const commands = getParamInfo(Port_Commands);
-    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own || !commands)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    sendCommand(static_cast<float>(ControlMenu::getIndex(*item) - k_FirstCommand));
-    functors.push([this] { sendCommand(0); }, AM_STD::getTickCount() + k_CommandTime);
-    return true;
 }
 
 /// It is taken back by itself, so undo has nothing to do with it.

@@ -22,7 +22,6 @@ public:
     bool mouseDragDrop(AM_Point point, int modifiers, int type, int size, const char* data) override;
     void mouseDragDropFinished(float distance) override;
     std::string getDragData() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     void timer() override;
 
     void draw(AM_Context& context) override;

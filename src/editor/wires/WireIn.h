@@ -48,7 +48,6 @@ public:
     void mouseUp(AM_Point point) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     // Drawing (WireIn_draw.cpp)
     void draw(AM_Context& context) override;

@@ -13,10 +13,6 @@ using namespace std::chrono_literals;
 
 static constexpr auto k_ClickTime = 250ms; // a longer press keeps the colour
 
-// Commands of the menus: a kind of its own with the value as index, and indexes
-static constexpr int k_SourceCommand = 23;
-static constexpr int k_CreateSourcesCommand = 1, k_WeightCommand = 50, k_TransparencyCommand = 60;
-
 // --- Dragging
 
 bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
@@ -27,13 +23,20 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary) {
         ControlMenu menu(*this, point);
         addSourceMenuItems(menu);
-        const auto addChoices = [&](const ValueNames& names, int chosen, int firstIndex) {
+        const auto addChoices = [&](const char* key, const ValueNames& names, int chosen) {
             menu.addSeparator();
-            for (int i = 0; i < names.getCount(); ++i)
-                menu.addCheck(names[static_cast<float>(i)], firstIndex + i, i == chosen);
+            for (int i = 0; i < names.getCount(); ++i) {
+                const std::string& name = names[static_cast<float>(i)];
+                menu.addCheck(name, i == chosen, [this, key, name] {
+                    getViewMan()->getPreferencesStorage().setPreference(typeInfo.typeName, key, name.c_str(), 1, 1,
+                                                                        true);
+                    readWireStyle();
+                    sendMessage(0, AM_Message_WirePrefsChanged, 0, nullptr);
+                });
+            }
         };
-        addChoices(k_WireWeightNames, desk->style.weight, k_WeightCommand);
-        addChoices(k_WireTransparencyNames, desk->style.transparency, k_TransparencyCommand);
+        addChoices("WireWeight", k_WireWeightNames, desk->style.weight);
+        addChoices("WireTransparency", k_WireTransparencyNames, desk->style.transparency);
         menu.addSeparator();
         collectPortParameters(menu);
         return menu.show();
@@ -129,9 +132,11 @@ void AM_View_WireIn::addSourceMenuItems(ControlMenu& menu) {
     static constexpr float k_MaxSources = 21; // more of them need a menu of their own
     desk->lastSourceMenuWire = this;
     const AM_ParamInfo& parameter = *getParamInfo(Port_Source);
-    const int minimum = static_cast<int>(parameter.minValue);
     const auto add = [&](const std::string& name, int choice) {
-        menu.addCheck(name, choice - minimum, choice == value, 0, k_SourceCommand);
+        menu.addCheck(name, choice == value, [this, choice] {
+            if (choice != value)
+                setPortValue(Port_Source, static_cast<float>(choice));
+        });
     };
     if (sourceMenu) {
         for (const AM_ValueMenuEntry& entry : sourceMenu->entries)
@@ -148,38 +153,7 @@ void AM_View_WireIn::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
     if (source)
-        menu.add("Create WireSource clones", k_CreateSourcesCommand);
-}
-
-bool AM_View_WireIn::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    const bool isOwn = kind == ControlMenu::own;
-    if (code == k_EditMenu && isOwn && index == k_CreateSourcesCommand)
-        createWireSources();
-    if (code != k_PlayMenu)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-
-    if (kind == k_SourceCommand) {
-        const AM_ParamInfo* const parameter = getParamInfo(Port_Source);
-        const int newValue = index + (parameter ? static_cast<int>(parameter->minValue) : 0);
-        if (newValue != value)
-            setPortValue(Port_Source, static_cast<float>(newValue));
-        return true;
-    }
-    const auto choose = [&](const char* key, const ValueNames& names, int firstIndex) {
-        const std::string& name = names[static_cast<float>(index - firstIndex)];
-        if (!isOwn || name.empty())
-            return false;
-        getViewMan()->getPreferencesStorage().setPreference(typeInfo.typeName, key, name.c_str(), 1, 1, true);
-        readWireStyle();
-        sendMessage(0, AM_Message_WirePrefsChanged, index, nullptr);
-        return true;
-    };
-    return choose("WireWeight", k_WireWeightNames, k_WeightCommand) ||
-           choose("WireTransparency", k_WireTransparencyNames, k_TransparencyCommand) || isOwn ||
-           AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+        menu.add("Create WireSource clones", [this] { createWireSources(); });
 }
 
 /// Makes a plug, like that of this wire, for every source without one.

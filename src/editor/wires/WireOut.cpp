@@ -18,8 +18,6 @@ enum { Colour_Ring, Colour_Inner, Colour_Wire };
 static constexpr const char* k_Colours[] = {"Ring", "Inner", "Wire"};
 static constexpr const char* k_Graphics[] = {"WirePlug"};
 
-static constexpr int k_Rename = 1; // in the menu of edit mode
-
 std::string getPlugName(std::string_view source) {
     return cutText(std::string(k_PlugPrefix).append(source), 31); // as controls keep their names
 }
@@ -112,19 +110,11 @@ void AM_View_WireOut::buildContextMenu(ControlMenu& menu) {
             if (getViewMan()->getEditRootControl()->findByKey(name))
                 AM_STD::debugLog("%s already exists", name);
             else
-                menu.add(source, k_Rename);
+                menu.add(source, [this, name] {
+                    AM_STD::debugLog("%s", name);
+                    setName(name);
+                });
         }
-}
-
-bool AM_View_WireOut::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code == k_EditMenu && ControlMenu::getKind(*item) == ControlMenu::own &&
-        ControlMenu::getIndex(*item) == k_Rename) {
-        AM_STD::debugLog("%s", getPlugName(item->text));
-        setName(getPlugName(item->text));
-    }
-    return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 }
 
 // --- Drawing

@@ -23,7 +23,6 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void drawDisplayPass(AM_Context& context, const AM_Rect& area) override;

@@ -1,4 +1,4 @@
-#include "editor/core/Menu.h"
+#include "editor/core/MenuView.h"
 #include "editor/core/Overlay.h"
 #include "editor/editors/EQView.h"
 #include "editor/editors/EditorsModule.h"
@@ -9,6 +9,7 @@
 #include "editor/editors/Multipoint.h"
 #include "support/ControlTables.h"
 
+#include <algorithm>
 #include <boost/test/unit_test.hpp>
 #include <cstring>
 #include <limits>
@@ -55,13 +56,23 @@ struct EditorsFixture : EditorFixture {
         interface().view_setParameter(parameter(parameterName).ParamID, AM_ParameterValue(&record, sizeof record));
         tick();
     }
-    /// What the entry of a menu with this command does.
-    void choose(int command) {
-        AM_MenuItem item;
-        item.command = command << 16 | 5;
-        viewMan().getGesture().begin("menu", &find("E"));
-        viewMan().dispatchMenuCommand(&find("E"), {}, k_PlayMenu, 1, item);
-        viewMan().getGesture().end();
+    MenuView* getMenu() { return dynamic_cast<MenuView*>(viewMan().getOverlays().getMenu()); }
+    /// Chooses an entry of the menu that is open, by its number or its text.
+    void choose(size_t entry) {
+        getMenu()->choose(static_cast<int>(entry));
+        viewMan().getOverlays().closeMenu();
+    }
+    void choose(std::string_view text) {
+        BOOST_REQUIRE(getMenu());
+        const std::vector<AM_MenuItem>& items = getMenu()->getMenu().items;
+        const auto entry = std::find_if(items.begin(), items.end(),
+                                        [&](const AM_MenuItem& item) { return item.action && item.text == text; });
+        BOOST_REQUIRE((entry != items.end()));
+        choose(static_cast<size_t>(entry - items.begin()));
+    }
+    void choose(AM_Point point, std::string_view text) {
+        click(point, platform::ModifierSecondary);
+        choose(text);
     }
 };
 
@@ -98,12 +109,12 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     const AM_Point from{control.stepToPoint(2).x + 3, 50}, to{control.stepToPoint(9).x + 3, 110};
     click(from, platform::ModifierShift);
     BOOST_TEST((control.getPattern().isSelectionActive && control.getPattern().isSelected(2)));
-    choose(70);
+    choose(from, "deselect");
     set("Edit:Style", 1); // lines: the corner at the left of step 3 is nearer
     tick();
     click(AM_Point{control.stepToPoint(2).x + 10, 50}, platform::ModifierShift);
     BOOST_TEST((control.getPattern().isSelected(3) && !control.getPattern().isSelected(2)));
-    choose(70);
+    choose(from, "deselect");
     set("Edit:Style", 0);
     tick();
     drag(from, to.x - from.x, to.y - from.y, 0, 2);
@@ -117,7 +128,7 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     BOOST_TEST(control.getPattern().values[5] == 0);
     viewMan().redo();
 
-    choose(53); // cosine
+    choose(from, "cosine");
     BOOST_TEST(std::fabs(read<StepPattern::Values>("Edit:Steps")[8] - 1) < 0.001f);
     BOOST_TEST(countUndoSteps() == 2);
     set("Edit:Count", 17); // 128 steps on 230 units
@@ -151,7 +162,8 @@ BOOST_FIXTURE_TEST_CASE(stages_are_moved_inserted_and_removed, EditorsFixture) {
     key(platform::KeyEscape);
     tick(2);
     BOOST_TEST(pixel(getPoint(5)) == unpressed);
-    click(AM_Point{(getPoint(7).x + getPoint(8).x) / 2, getPoint(7).y}, platform::ModifierSecondary); // on the curve
+    const AM_Point onCurve{(getPoint(7).x + getPoint(8).x) / 2, getPoint(7).y};
+    click(onCurve, platform::ModifierSecondary);
     BOOST_TEST(viewMan().getOverlays().getMenu());
     key(platform::KeyEscape);
     BOOST_TEST(control.getEnvelope().points[7].curveB != 0);
@@ -166,7 +178,7 @@ BOOST_FIXTURE_TEST_CASE(stages_are_moved_inserted_and_removed, EditorsFixture) {
     BOOST_TEST(read<StageEnvelope>("Edit:Env").numSegments == 17);
     click(getPoint(3), platform::ModifierAlt);
     BOOST_TEST(read<StageEnvelope>("Edit:Env").numSegments == 16);
-    choose(20 | 4 << 8); // snap to quarters
+    choose(onCurve, "Unit snap 4");
     BOOST_TEST(read<StageEnvelope>("Edit:Env").getUnitSnap() == 4);
     drag(getPoint(16), -8, 0);
     const float time = read<StageEnvelope>("Edit:Env").points[16].time;
@@ -207,10 +219,14 @@ BOOST_FIXTURE_TEST_CASE(damaged_records_are_harmless, EditorsFixture) {
         write("Edit:Env", envelope);
         for (const int modifiers : {0, 1, 2, 4, 8})
             BOOST_TEST(!press({60, 80}, modifiers));
-        choose(30);
-        choose(12);
-        const StageEnvelope after = read<StageEnvelope>("Edit:Env");
-        BOOST_TEST(std::memcmp(&after, &envelope, sizeof after) == 0);
+        for (const float time : {5.f, 7.5f}) { // on a point, and between two
+            write("Edit:Env", StageEnvelope());
+            click(control.toScreen(time, control.getEnvelope().points[5].level), platform::ModifierSecondary);
+            write("Edit:Env", envelope);
+            choose(time == 5 ? "remove point" : "upside down");
+            const StageEnvelope after = read<StageEnvelope>("Edit:Env");
+            BOOST_TEST(std::memcmp(&after, &envelope, sizeof after) == 0);
+        }
     }
     StageEnvelope loop;
     loop.loopStart = -70000;
@@ -328,12 +344,13 @@ BOOST_FIXTURE_TEST_CASE(equaliser_modes_and_handles, EditorsFixture) {
     drag(handle, 20 * scaleX, -20 * scaleY);
     BOOST_TEST(std::fabs(get("Edit:Freq") - 60) < 0.1f);
     BOOST_TEST(std::fabs(get("Edit:Gain") - 10) < 0.5f);
-    choose(1);
-    choose(3);
+    const AM_Point corner{bounds.x + 2, bounds.y + 2};
+    choose(corner, "copy");
+    choose(corner, "clear");
     BOOST_TEST(get("Edit:Freq") == 0);
-    choose(2);
+    choose(corner, "paste");
     BOOST_TEST(std::fabs(get("Edit:Freq") - 60) < 0.1f);
-    choose(4 + 2);
+    choose(corner, "LP-BP-BP-HP");
     BOOST_TEST((control.getNumBands() == 4 && get("Edit:EQ") == 2));
     tick(2);
 }
@@ -360,7 +377,11 @@ BOOST_AUTO_TEST_CASE(random_records_under_random_hands) {
         auto& control = editor.show<AM_ViewControl>(row.type, row.ports);
         editor.addSkin("CONTROL type='MultiOrder' name='O' bounds='20 150 200 16' parent='Skin' layerMask='1'\n"
                        "PROPERTY control='O' name='clientmultipoint' id='1' value='E'\n");
+        const auto pickPoint = [&] {
+            return AM_Point{static_cast<float>(15 + pick(250)), static_cast<float>(15 + pick(160))};
+        };
         for (int round = 0; round < 200; ++round) {
+            editor.click(pickPoint(), platform::ModifierSecondary);
             if (pick(4) == 0) {
                 editor.write("Edit:Steps", spoil(StepPattern::Values{}));
                 StageEnvelope envelope = spoil(StageEnvelope());
@@ -373,11 +394,11 @@ BOOST_AUTO_TEST_CASE(random_records_under_random_hands) {
             }
             constexpr const char* numbers[] = {"Edit:Count", "Edit:Style", "Edit:Mode", "Edit:EQ", "Edit:Select"};
             editor.set(numbers[pick(5)], static_cast<float>(pick(18)));
+            if (MenuView* const menu = editor.getMenu())
+                editor.choose(static_cast<size_t>(pick(static_cast<int>(menu->getMenu().items.size()))));
             constexpr int modifiers[] = {0, 0, 1, 4, 8, 10};
-            const AM_Point from{static_cast<float>(15 + pick(250)), static_cast<float>(15 + pick(160))};
-            editor.drag(from, static_cast<float>(pick(300) - 150), static_cast<float>(pick(200) - 100),
+            editor.drag(pickPoint(), static_cast<float>(pick(300) - 150), static_cast<float>(pick(200) - 100),
                         modifiers[pick(6)], 3);
-            editor.choose(pick(120) | pick(9) << 8);
             if (pick(20) == 0)
                 editor.viewMan().undo();
         }
