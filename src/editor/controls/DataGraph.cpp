@@ -28,7 +28,6 @@ enum { k_BackGraphic, k_MaskGraphic };
 
 constexpr char k_ModeKey[] = "Graph Mode";
 constexpr int k_ModeId = 1, k_ModeType = 1;
-constexpr int k_FirstModeCommand = 50;
 
 } // namespace
 
@@ -333,22 +332,15 @@ bool AM_View_DataGraph::mouseDown(AM_Point point, int modifiers) {
     }
     readMode();
     ControlMenu menu(*this, point);
-    for (int i = 0; i < getNumModes(); ++i)
-        menu.addCheck(k_GraphModeNames[static_cast<float>(i)], k_FirstModeCommand + i, i == mode);
+    for (int i = 0; i < getNumModes(); ++i) {
+        const std::string& name = k_GraphModeNames[static_cast<float>(i)];
+        menu.addCheck(name, i == mode, [this, i, name] {
+            mode = static_cast<GraphMode>(i);
+            getViewMan()->getPreferencesStorage().setPreference(getControlType()->typeName, k_ModeKey, name.c_str(),
+                                                                k_ModeId, k_ModeType, true);
+        });
+    }
     return menu.show();
-}
-
-bool AM_View_DataGraph::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int index = ControlMenu::getIndex(*item) - k_FirstModeCommand;
-    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own || index < 0 || index >= Num_GraphModes)
-        return AM_FontControl::handleMenuCommand(point, code, chosen, item);
-    mode = static_cast<GraphMode>(index);
-    getViewMan()->getPreferencesStorage().setPreference(getControlType()->typeName, k_ModeKey,
-                                                        k_GraphModeNames[static_cast<float>(index)].c_str(), k_ModeId,
-                                                        k_ModeType, true);
-    return true;
 }
 
 // --- The skin

@@ -23,7 +23,6 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseWheel(int, int) override {}
     void timer() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void boundsChanged() override;

@@ -23,7 +23,6 @@ public:
     void timer() override;
     bool isMidiLearnable() const override { return true; }
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void drawDisplayPass(AM_Context& context, const AM_Rect& area) override;
@@ -43,6 +42,7 @@ private:
     // Menus (Display_menus.cpp)
     bool showValueMenu(AM_Point point, bool withValues, bool withParameterItems);
     bool showTargetMenu(AM_Point point);
+    void chooseValue(int value);
 
     // The beam (Display_beam.cpp)
     void beginBeam(AM_Point point);

@@ -11,23 +11,30 @@
 
 namespace {
 
-constexpr int k_ValueCommand = 23; // its index is the value, counted from the minimum
-constexpr int k_NoTarget = 0xFFFF;
-enum DisplayCommand { k_Iterate = 1, k_InvisibleDefault };
-
 bool isModTarget(const AM_ParamInfo& parameter) {
     return parameter.kind() == AM_Param_Continuous && parameter.has(AM_ParamFlag_ModTarget);
 }
 
 } // namespace
 
+void AM_View_Display::chooseValue(int value) {
+    const AM_ParamInfo* const parameter = getParamInfo(0);
+    if (!parameter)
+        return;
+    if (static_cast<float>(value) != currentValue || parameter->has(AM_ParamFlag_ListStyle)) {
+        AM_STD::debugLog("ParameterValueSet ( 0, &inValue ); %f", static_cast<float>(value));
+        setPortValue(0, static_cast<float>(value));
+    }
+    switchClientPane(value - static_cast<int>(minValue));
+}
+
 bool AM_View_Display::showValueMenu(AM_Point point, bool withValues, bool withParameterItems) {
     ControlMenu menu(*this, point);
-    const int current = static_cast<int>(std::floor(currentValue + 0.5f)), minimum = static_cast<int>(minValue);
+    const int current = static_cast<int>(std::floor(currentValue + 0.5f));
     const bool showsCurrent = !getParamInfo(0)->has(AM_ParamFlag_ListStyle);
     const auto add = [&](int value, const std::string& name) {
         if (name != "#hidden")
-            menu.addCheck(name, value - minimum, showsCurrent && value == current, 0, k_ValueCommand);
+            menu.addCheck(name, showsCurrent && value == current, [this, value] { chooseValue(value); });
     };
     if (withValues && valueMenu) {
         for (const AM_ValueMenuEntry& entry : valueMenu->entries)
@@ -55,12 +62,15 @@ bool AM_View_Display::showValueMenu(AM_Point point, bool withValues, bool withPa
 bool AM_View_Display::showTargetMenu(AM_Point point) {
     AM_View_Interface& interface = getInterface();
     ControlMenu menu(*this, point);
+    const auto add = [&](std::string_view name, int target, int subMenu) {
+        menu.addCheck(
+            name, static_cast<float>(target) == currentValue, [this, target] { chooseValue(target); }, subMenu);
+    };
     if (const AM_ParamInfo* const last = getViewMan()->getLastTouchedParameter(); last && isModTarget(*last)) {
         const AM_ObjectNameRecord* const module = interface.getModule(last->moduleIndex);
-        menu.addCheck(AM_STD::formatText("%s: %s", module ? module->longName : "", last->name), last->ParamID,
-                      static_cast<float>(last->ParamID) == currentValue, 0, k_ValueCommand);
+        add(AM_STD::formatText("%s: %s", module ? module->longName : "", last->name), last->ParamID, 0);
     }
-    menu.addCheck("none", k_NoTarget, currentValue == -1, 0, k_ValueCommand);
+    add("none", -1, 0);
 
     int groups = -1;
     for (int i = 0; i < interface.getNumModules(); i++)
@@ -83,7 +93,7 @@ bool AM_View_Display::showTargetMenu(AM_Point point) {
                 isFirst = false;
                 subMenu = menu.addSubMenu(module->longName);
             }
-            menu.addCheck(parameter->name, i, static_cast<float>(i) == currentValue, subMenu, k_ValueCommand);
+            add(parameter->name, i, subMenu);
         }
     }
     if (sortMenu)
@@ -101,23 +111,4 @@ void AM_View_Display::buildContextMenu(ControlMenu& menu) {
     menu.addSeparator();
     menu.addSwitch("iterate", iterate);
     menu.addSwitch("invisible Default", invisibleDefault);
-}
-
-bool AM_View_Display::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int kind = ControlMenu::getKind(*item), index = ControlMenu::getIndex(*item);
-    const AM_ParamInfo* const parameter = getParamInfo(0);
-    if (code == k_PlayMenu && kind == k_ValueCommand && parameter) {
-        const bool isTarget = parameter->kind() == AM_Param_Reference;
-        const float value = isTarget ? (index == k_NoTarget ? -1.f : static_cast<float>(index))
-                                     : std::floor(static_cast<float>(index) + minValue + 0.5f);
-        if (value != currentValue || parameter->has(AM_ParamFlag_ListStyle)) {
-            AM_STD::debugLog("ParameterValueSet ( 0, &inValue ); %f", value);
-            setPortValue(0, value);
-        }
-        switchClientPane(index);
-        return true;
-    }
-    return AM_FontControl::handleMenuCommand(point, code, chosen, item);
 }

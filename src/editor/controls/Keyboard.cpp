@@ -113,10 +113,5 @@ void AM_View_Keyboard::draw(AM_Context& context) {
 void AM_View_Keyboard::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("vertical", 1, false); // without effect
-}
-
-bool AM_View_Keyboard::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    const bool isOwn = code == k_EditMenu && item && ControlMenu::getKind(*item) == ControlMenu::own;
-    return !chosen || !item || isOwn || AM_ViewControl::handleMenuCommand(point, code, chosen, item);
+    menu.addCheck("vertical", false, [] {}); // without effect
 }

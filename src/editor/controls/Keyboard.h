@@ -13,7 +13,6 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
     void boundsChanged() override;

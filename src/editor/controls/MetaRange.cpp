@@ -2,7 +2,6 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/controls/Painting.h"
-#include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
@@ -189,10 +188,6 @@ void AM_View_MetaRange::connectSlot(int number) {
     for (const auto& [port, format] :
          {std::pair("Upper", "ML%d%d"), std::pair("Lower", "MR%d%d"), std::pair("Param", "MT%d%d")})
         connectParameter(port, k_Core, AM_STD::formatText(format, number / 10, number % 10).c_str(), "generic");
-}
-
-bool AM_View_MetaRange::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    return code == k_PlayMenu || AM_ViewControl::handleMenuCommand(point, code, chosen, item);
 }
 
 // --- Drawing

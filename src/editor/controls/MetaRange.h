@@ -17,7 +17,6 @@ public:
     void mouseDrag(AM_Point point) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 

@@ -25,7 +25,6 @@ constexpr const char* graphicSlots[] = {"MultiKnobBackground", "MultiKnobForeGro
                                         "MultiKnobForeGround2"};
 
 constexpr float labelHeight = 12; // units at the bottom, where presses choose from the lists
-enum MultiKnobCommand { k_TouchSelect = 1, k_Learn = 200, k_Unlearn };
 
 float chooseSensitivity(float range) {
     return range > 190 ? 4 : range > 130 ? 2 : range < 8 ? 0.04f : range < 16 ? 0.2f : range < 75 ? 0.4f : 1;
@@ -101,12 +100,19 @@ bool AM_View_MultiKnob::showMenu(AM_Point point) {
     const Port& list = portData[section + 1];
     for (int i = 0; hasList && i < list.texts.getCount(); i++) {
         const int value = list.texts.getMinimum() + i;
-        menu.addCheck(list.texts[static_cast<float>(value)], i, value == static_cast<int>(list.value));
+        menu.addCheck(list.texts[static_cast<float>(value)], value == static_cast<int>(list.value),
+                      [this, port = section + 1, value] { setPortValue(port, static_cast<float>(value)); });
     }
     menu.addSeparator();
-    menu.add("MidiLearn", k_Learn);
+    menu.add("MidiLearn", [this, port = section] {
+        if (const AM_ParamInfo* const parameter = getParamInfo(port))
+            getViewMan()->startMidiLearn(parameter->ParamID);
+    });
     if (!hasList)
-        menu.add("MidiUnLearn", k_Unlearn);
+        menu.add("MidiUnLearn", [this, port = section] {
+            if (const AM_ParamInfo* const parameter = getParamInfo(port))
+                getViewMan()->unlearnMidi(parameter->ParamID);
+        });
     return menu.show();
 }
 
@@ -154,29 +160,7 @@ void AM_View_MultiKnob::mouseDoubleClick(AM_Point, int) {
 void AM_View_MultiKnob::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();
-    menu.addCheck("touchSelect", k_TouchSelect, touchSelect);
-}
-
-bool AM_View_MultiKnob::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    const int index = ControlMenu::getIndex(*item);
-    if (ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (code == k_EditMenu) {
-        if (index != k_TouchSelect)
-            return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-        touchSelect = !touchSelect;
-        return true;
-    }
-    const AM_ParamInfo* const parameter = getParamInfo(section);
-    if (index == k_Learn && parameter)
-        getViewMan()->startMidiLearn(parameter->ParamID);
-    else if (index == k_Unlearn && parameter)
-        getViewMan()->unlearnMidi(parameter->ParamID);
-    else if (index != k_Learn && index != k_Unlearn)
-        setPortValue(section + 1, portData[section + 1].minimum + static_cast<float>(index));
-    return true;
+    menu.addSwitch("touchSelect", touchSelect);
 }
 
 // --- Drawing

@@ -156,19 +156,8 @@ void AM_View_Rec_Knob::buildContextMenu(ControlMenu& menu) {
     menu.addSeparator();
     const int subMenu = menu.addSubMenu("Rec Param Offset");
     for (const auto& [offset, name] : offsets)
-        menu.addCheck(name, offset, offset == recParamOffset, subMenu);
-}
-
-bool AM_View_Rec_Knob::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (ControlMenu::getKind(*item) != ControlMenu::own)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    if (code == k_EditMenu)
-        recParamOffset = ControlMenu::getIndex(*item);
-    else if (getParamInfo(k_MenuPort))
-        setPortValue(k_MenuPort, static_cast<float>(menuTexts.getMinimum() + ControlMenu::getIndex(*item)));
-    return true;
+        menu.addCheck(
+            name, offset == recParamOffset, [this, offset = offset] { recParamOffset = offset; }, subMenu);
 }
 
 void AM_View_Rec_Knob::draw(AM_Context& context) {

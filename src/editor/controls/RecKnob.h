@@ -20,7 +20,6 @@ public:
     void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;
     void buildContextMenu(ControlMenu& menu) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
 
     void draw(AM_Context& context) override;
 

@@ -5,7 +5,6 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
-#include "foundation/Log.h"
 #include "model/ParamInfo.h"
 
 #include <algorithm>
@@ -22,7 +21,6 @@ constexpr const char* graphicSlots[] = {"XYBackground", "XYPuck"};
 enum { k_BackGraphic, k_Puck };
 
 constexpr float k_Margin = 3, k_PuckSize = 7; // the field is smaller by the puck
-constexpr int k_FirstWizard = 1000;
 
 } // namespace
 
@@ -81,16 +79,6 @@ void AM_View_XY::mouseDoubleClick(AM_Point, int) {
     for (const int port : {k_X, k_Y})
         if (const AM_ParamInfo* const parameter = getParamInfo(port))
             setPortValue(port, curveValue(port, ToControl, parameter->defaultValue));
-}
-
-bool AM_View_XY::handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) {
-    if (!chosen || !item)
-        return true;
-    if (code != k_PlayMenu || ControlMenu::getKind(*item) != ControlMenu::own ||
-        ControlMenu::getIndex(*item) < k_FirstWizard)
-        return AM_ViewControl::handleMenuCommand(point, code, chosen, item);
-    AM_STD::debugLog("NO WIZARD SELECTED\n");
-    return true;
 }
 
 // --- Drawing

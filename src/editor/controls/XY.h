@@ -14,7 +14,6 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
     void mouseDoubleClick(AM_Point point, int modifiers) override;
-    bool handleMenuCommand(AM_Point point, int code, int chosen, const AM_MenuItem* item) override;
     bool isMidiLearnable() const override { return true; }
 
     void draw(AM_Context& context) override;

@@ -1,5 +1,6 @@
 #include "editor/controls/DataGraph.h"
-#include "editor/core/Menu.h"
+#include "editor/core/MenuView.h"
+#include "editor/core/Overlay.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -187,9 +188,9 @@ struct GraphFixture : EditorFixture {
         return modes;
     }
     void chooseMode(const char* name, int index) {
-        AM_MenuItem item;
-        item.command = (50 + index) << 16 | 5;
-        find(name).handleMenuCommand({}, k_PlayMenu, 1, &item);
+        click(name, platform::ModifierSecondary);
+        dynamic_cast<MenuView&>(*viewMan().getOverlays().getMenu()).choose(1 + index); // behind the menu itself
+        viewMan().getOverlays().closeMenu();
     }
     int getBrightness(float y) { return pixel({60, 10 + y}) & 0xFF; }
 };
