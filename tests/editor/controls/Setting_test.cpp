@@ -297,6 +297,18 @@ BOOST_AUTO_TEST_CASE(displays_offer_the_names_of_their_values) {
     BOOST_TEST(viewMan().getInfo(0).info == "saw down");
 }
 
+BOOST_AUTO_TEST_CASE(each_part_of_a_multi_knob_offers_its_own_list) {
+    addSkin(make("MultiKnob", "M", "10 10 96 96") + connect("M", "Value", "VCF0", "FM1") +
+            connect("M", "Menu", "VCF0", "FS1") + connect("M", "Menu1", "VCF0", "FS2"));
+    for (const auto& [x, list] : {std::pair(0.5f, "VCF0:FS1"), std::pair(0.1f, "VCF0:FS2")}) {
+        click(on("M", x), platform::ModifierSecondary);
+        key(platform::KeyDown); // the present value
+        key(platform::KeyDown);
+        key(platform::KeyReturn);
+        BOOST_TEST(get(list) == 1, list);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(the_info_line_shows_a_change_for_a_while) {
     addSkin(make("Knob", "K", "10 60 40 40") + connect("K", "Knob Value", "VCF0", "Cut") +
             make("InfoDisplay", "I", "10 10 200 30"));
