@@ -129,22 +129,6 @@ void AM_View_FaderBox::buildContextMenu(ControlMenu& menu) {
 
 // --- Drawing
 
-/// As wide as the cell, at the value's height.
-void AM_View_FaderBox::drawHandle(AM_Context& context, const AM_Rect& cell, float position) const {
-    AM_Graphic* const handle = getGraphic(k_Handle);
-    if (!handle || !(handle->getWidth() > 0) || !(handle->getHeight() > 0))
-        return;
-    AM_Rect rect = cell;
-    if (vertical) {
-        rect.height = handle->getHeight() * cell.width / handle->getWidth();
-        rect.y += (cell.height - rect.height) * (1 - position);
-    } else {
-        rect.width = handle->getWidth() * cell.height / handle->getHeight();
-        rect.x += (cell.width - rect.width) * position;
-    }
-    handle->drawDefault(context, rect, position);
-}
-
 void AM_View_FaderBox::draw(AM_Context& context) {
     const BoundsClip clip(*this, context);
     paintGraphic(*this, context, k_BackGraphic, 1);
@@ -166,7 +150,7 @@ void AM_View_FaderBox::draw(AM_Context& context) {
             }
             fillWithColour(*this, context, isLit && getColour(k_Hilite) ? k_Hilite : k_Value, bar);
         }
-        drawHandle(context, cell, position);
+        paintHandle(context, getGraphic(k_Handle), cell, vertical, position);
     }
 }
 

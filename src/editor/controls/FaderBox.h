@@ -32,7 +32,6 @@ private:
     AM_Rect getCell(int fader) const;
     int findFader(AM_Point point) const; // -1 for none
     void pointAt(int index, AM_Point point);
-    void drawHandle(AM_Context& context, const AM_Rect& cell, float position) const;
 
     std::array<Fader, k_MaxFaders> faders;
     int faderCount;

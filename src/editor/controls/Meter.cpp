@@ -172,22 +172,7 @@ void AM_View_Meter::drawValue(AM_Context& context) {
         fillWithColour(*this, context, k_Value,
                        getValueBar(inside, currentValue, minValue, maxValue - minValue, vertical, rest));
     }
-    drawHandle(context, position);
-}
-
-void AM_View_Meter::drawHandle(AM_Context& context, float position) {
-    AM_Graphic* const handle = getGraphic(k_Handle);
-    if (!handle || !(handle->getWidth() > 0) || !(handle->getHeight() > 0))
-        return;
-    AM_Rect rect = bounds;
-    if (vertical) {
-        rect.height = handle->getHeight() * bounds.width / handle->getWidth();
-        rect.y += (bounds.height - rect.height) * (1 - position);
-    } else {
-        rect.width = handle->getWidth() * bounds.height / handle->getHeight();
-        rect.x += (bounds.width - rect.width) * position;
-    }
-    handle->drawDefault(context, rect, position);
+    paintHandle(context, getGraphic(k_Handle), bounds, vertical, position);
 }
 
 /// A line for each channel at its level.

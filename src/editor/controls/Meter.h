@@ -31,7 +31,6 @@ private:
     void resendModule() const;
     bool isLit(float value) const { return value >= runningStep && value < runningStep + runningRange; }
     void drawValue(AM_Context& context);
-    void drawHandle(AM_Context& context, float position);
     void drawChannels(AM_Context& context);
     void drawSurround(AM_Context& context);
 

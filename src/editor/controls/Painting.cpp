@@ -25,6 +25,21 @@ void paintGraphic(AM_ViewControl& control, AM_Context& context, int slot, float 
         graphic->drawDefault(context, control.getBounds(), value);
 }
 
+void paintHandle(AM_Context& context, AM_Graphic* handle, AM_Rect way, bool vertical, float position) {
+    if (!handle || !(handle->getWidth() > 0) || !(handle->getHeight() > 0))
+        return;
+    if (vertical) {
+        const float height = handle->getHeight() * way.width / handle->getWidth();
+        way.y += (way.height - height) * (1 - position);
+        way.height = height;
+    } else {
+        const float width = handle->getWidth() * way.height / handle->getHeight();
+        way.x += (way.width - width) * position;
+        way.width = width;
+    }
+    handle->drawDefault(context, way, position);
+}
+
 void fillWithColour(AM_ViewControl& control, AM_Context& context, int slot, const AM_Rect& rect) {
     if (const AM_Colour* const colour = control.getColour(slot)) {
         context.setPaintColour(colour);

@@ -6,6 +6,7 @@
 #include <string_view>
 
 class AM_Context;
+class AM_Graphic;
 class AM_ViewControl;
 
 // What many controls paint, and tell, in the same way. Slots that hold nothing paint nothing.
@@ -25,6 +26,8 @@ private:
 inline constexpr SwitchWords k_Directions = {"horizontal", "vertical"};
 
 void paintGraphic(AM_ViewControl& control, AM_Context& context, int slot, float value);
+/// A graphic as wide as the way it runs along, at the value's place, 0 to 1.
+void paintHandle(AM_Context& context, AM_Graphic* handle, AM_Rect way, bool vertical, float position);
 void fillWithColour(AM_ViewControl& control, AM_Context& context, int slot, const AM_Rect& rect);
 void frameWithColour(AM_ViewControl& control, AM_Context& context, int slot); // a line around the bounds
 /// The colour for text, black when the slot is empty.

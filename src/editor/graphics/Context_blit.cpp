@@ -173,20 +173,12 @@ void AM_Context::blendContextWeighted(AM_Context& destination, const AM_Rect& pi
         const int sourceRow = toPixelIndex(y);
         const std::array<float, 4> rowWeights = filter.getWeights(y - std::floor(y));
         for (size_t i = 0; i < samples.size(); ++i) {
-            float red = 0, green = 0, blue = 0, alpha = 0;
+            PixelSum sum;
             for (int j = 0; j < 4; ++j)
-                for (int k = 0; k < 4; ++k) {
-                    const AM_Pixel pixel = getPixel(columns[i].source + k - 1, sourceRow + j - 1);
-                    const float weight =
-                        rowWeights[static_cast<size_t>(j)] * columns[i].weights[static_cast<size_t>(k)];
-                    red += weight * pixel.red;
-                    green += weight * pixel.green;
-                    blue += weight * pixel.blue;
-                    alpha += weight * pixel.alpha;
-                }
-            const uint8_t cover = toByte(alpha);
-            const auto channel = [cover](float value) { return std::min(toByte(value), cover); };
-            samples[i] = {channel(red), channel(green), channel(blue), cover};
+                for (int k = 0; k < 4; ++k)
+                    sum.add(getPixel(columns[i].source + k - 1, sourceRow + j - 1),
+                            rowWeights[static_cast<size_t>(j)] * columns[i].weights[static_cast<size_t>(k)]);
+            samples[i] = sum.getPixel();
         }
     });
 }

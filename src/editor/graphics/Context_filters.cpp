@@ -147,18 +147,10 @@ void AM_Context::blur(float radius) {
             line[static_cast<size_t>(reach + i)] = first[static_cast<size_t>(i) * step];
         std::fill_n(line.begin() + reach + count, reach, AM_Pixel{});
         for (int i = 0; i < count; ++i) {
-            float red = 0, green = 0, blue = 0, alpha = 0;
-            for (int tap = 0; tap < taps; ++tap) {
-                const AM_Pixel pixel = line[static_cast<size_t>(i + tap)];
-                const float weight = weights[static_cast<size_t>(tap)];
-                red += weight * pixel.red;
-                green += weight * pixel.green;
-                blue += weight * pixel.blue;
-                alpha += weight * pixel.alpha;
-            }
-            const uint8_t cover = toByte(alpha);
-            const auto channel = [cover](float value) { return std::min(toByte(value), cover); };
-            first[static_cast<size_t>(i) * step] = {channel(red), channel(green), channel(blue), cover};
+            PixelSum sum;
+            for (int tap = 0; tap < taps; ++tap)
+                sum.add(line[static_cast<size_t>(i + tap)], weights[static_cast<size_t>(tap)]);
+            first[static_cast<size_t>(i) * step] = sum.getPixel();
         }
     };
     if (!pixels)

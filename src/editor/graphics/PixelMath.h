@@ -30,6 +30,23 @@ struct ColourBytes {
     int red, green, blue, alpha;
 };
 
+/// A weighted mean of pixels.
+struct PixelSum {
+    void add(AM_Pixel pixel, float weight) {
+        red += weight * pixel.red;
+        green += weight * pixel.green;
+        blue += weight * pixel.blue;
+        alpha += weight * pixel.alpha;
+    }
+    AM_Pixel getPixel() const {
+        const uint8_t cover = toByte(alpha);
+        const auto channel = [cover](float value) { return std::min(toByte(value), cover); };
+        return {channel(red), channel(green), channel(blue), cover};
+    }
+
+    float red = 0, green = 0, blue = 0, alpha = 0;
+};
+
 /// As whole words, several at a time: compilers copy pixels one by one.
 inline void fillPixels(AM_Pixel* first, AM_Pixel* end, AM_Pixel pixel) {
     std::fill(reinterpret_cast<uint32_t*>(first), reinterpret_cast<uint32_t*>(end), std::bit_cast<uint32_t>(pixel));
