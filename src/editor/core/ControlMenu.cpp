@@ -43,14 +43,6 @@ void ControlMenu::addValue(std::string_view text, const AM_ParamInfo& parameter,
         menu);
 }
 
-void ControlMenu::add(std::string_view text, int index, int menu, int kind, void* data) {
-    add({.text = std::string(text), .menu = menu, .command = kind | index << 16, .data = data});
-}
-
-void ControlMenu::addCheck(std::string_view text, int index, bool isChecked, int menu, int kind, void* data) {
-    add({std::string(text), getFlags(isChecked), menu, kind | index << 16, data});
-}
-
 void ControlMenu::addSeparator(int menu) {
     add({.text = "-", .menu = menu});
 }

@@ -41,13 +41,6 @@ public:
     void addControls(std::string_view title, int message, const AM_ViewControl* current,
                      std::function<void(AM_ViewControl*)> attach, const char* typeName = {});
 
-    /// Commands, told apart by kind and index: the choice comes to the owner's handleMenuCommand.
-    static constexpr int own = 5; // the kind of a control's own
-    void add(std::string_view text, int index, int menu = 0, int kind = own, void* data = nullptr);
-    void addCheck(std::string_view text, int index, bool isChecked, int menu = 0, int kind = own, void* data = nullptr);
-    static int getKind(const AM_MenuItem& item) { return item.command & 0xFFFF; }
-    static int getIndex(const AM_MenuItem& item) { return static_cast<int>(static_cast<unsigned>(item.command) >> 16); }
-
     void add(AM_MenuItem item) { popup.addItem(std::move(item)); }
     AM_Point getPoint() const { return popup.point; } // where the owner was pressed
     bool show();                                      // what mouseDown answers

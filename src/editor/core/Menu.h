@@ -15,19 +15,17 @@ enum AM_MenuItemFlag : unsigned {
     AM_MenuItem_Checkable = 0x20000,
     AM_MenuItem_Checked = 0x60000, // and checkable
     AM_MenuItem_Separator = 0x80000,
-    AM_MenuItem_CopiedText = 0x100000,     // every text is copied, so this asks for nothing more
-    AM_MenuItem_WholeSelection = 0x200000, // every selected control gets the command
+    AM_MenuItem_CopiedText = 0x100000, // every text is copied, so this asks for nothing more
 };
 
 /// One entry of a popup menu.
 struct AM_MenuItem {
     std::string text;
-    unsigned flags = 0;   // AM_MenuItemFlag
-    int menu = 0;         // the menu it stands in; the main menu is 0
-    int command = 0;      // of a sub-menu: that menu's number
-    void* data = nullptr; // given back with the command
+    unsigned flags = 0; // AM_MenuItemFlag
+    int menu = 0;       // the menu it stands in; the main menu is 0
+    int command = 0;    // of a sub-menu: that menu's number
     std::string shortcut = {};
-    std::function<void()> action = {}; // an entry without one is a command for the owner's handleMenuCommand
+    std::function<void()> action = {};
 
     bool isSubMenu() const { return flags & AM_MenuItem_SubMenu; }
     bool isSeparator() const { return flags & AM_MenuItem_Separator; }

@@ -195,7 +195,7 @@ void MenuView::choose(int chosen) {
     // A button can still be held: its gesture ends before that of the choice begins.
     viewMan.getGesture().endAll();
     const GestureScope gesture(viewMan.getGesture(), "Change Parameter", menu.owner.get());
-    viewMan.dispatchMenuCommand(menu.owner.get(), menu.point, menu.code, chosen, menu.items[chosen]);
+    viewMan.dispatchMenuCommand(menu.owner.get(), menu.code, menu.items[chosen]);
 }
 
 // --- Pointer

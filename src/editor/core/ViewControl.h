@@ -166,10 +166,6 @@ public:
     void addModuleFilter(ControlMenu& menu, int subMenu);                         // whose parameters menus offer
     int getListedModule() const;
     virtual void reassignChildren(int module);
-    /// The choice of an entry that doesn't say itself what it does.
-    virtual bool handleMenuCommand(AM_Point, int /* code */, int /* chosen */, const AM_MenuItem* item) {
-        return !item;
-    }
     virtual void collectPortParameters(ControlMenu& menu);
     void addAssignMenu(ControlMenu& menu);
     void addMidiLearnMenu(ControlMenu& menu);

@@ -272,7 +272,7 @@ public:
     // --- Menus and commands
     void sortMenus();
     bool showPopupMenu(PopupMenu menu); // returns at once, false
-    bool dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int code, int chosen, const AM_MenuItem& item);
+    void dispatchMenuCommand(AM_ViewControl* owner, int code, const AM_MenuItem& item);
     void addCommandMenuItems(ControlMenu& menu, int& command);                       // the choice is stored there
     void handleCommand(int code, std::string_view text = {}, void* extra = nullptr); // fourCharacters
     void addImageMenuItems(ControlMenu& menu, int subMenu, const std::function<void(AM_Graphic*)>& choose);

@@ -31,10 +31,9 @@ bool AM_ViewMan::showPopupMenu(PopupMenu menu) {
     return false;
 }
 
-bool AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int code, int chosen,
-                                     const AM_MenuItem& item) {
-    if (!owner)
-        return false;
+void AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, int code, const AM_MenuItem& item) {
+    if (!owner || !item.action)
+        return;
     const ControlRef<AM_ViewControl> ownerRef = owner;
     if (code == k_EditMenu && owner->isInEditMode()) {
         addSettingsUndo(*owner, "edit");
@@ -42,22 +41,11 @@ bool AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, AM_Point point, int 
             if (control)
                 addSettingsUndo(*control, "edit");
     }
-    if (item.action) {
-        item.action();
-        if (ownerRef && code == k_EditMenu)
-            ownerRef->settingsChanged();
-        if (ownerRef)
-            ownerRef->redraw();
-        return true;
-    }
-    bool taken = false;
-    if (owner->isSelected() && (item.flags & AM_MenuItem_WholeSelection)) {
-        const ControlList selected = selection; // the command may change it
-        for (const ControlRef<AM_ViewControl>& control : selected)
-            if (control)
-                taken |= control->handleMenuCommand(point, code, chosen, &item);
-    }
-    return taken || (ownerRef && ownerRef->handleMenuCommand(point, code, chosen, &item));
+    item.action();
+    if (ownerRef && code == k_EditMenu)
+        ownerRef->settingsChanged();
+    if (ownerRef)
+        ownerRef->redraw();
 }
 
 // --- Commands

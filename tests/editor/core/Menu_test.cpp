@@ -17,18 +17,11 @@ struct MenuControl final : AM_ViewControl {
     using AM_ViewControl::AM_ViewControl;
 
     bool mouseDown(AM_Point point, int) override {
-        ControlMenu menu(*this, point, 7);
+        ControlMenu menu(*this, point);
         fill(menu);
         return menu.show() || keepsPress;
     }
     void mouseUp(AM_Point) override { log += "up "; }
-    bool handleMenuCommand(AM_Point, int code, int chosen, const AM_MenuItem* item) override {
-        log += AM_STD::formatText("%d:%d:%s", code, chosen, item->text);
-        if (item->command == 99)
-            getViewMan()->setParameter(*static_cast<AM_ParamInfo*>(item->data), 30);
-        return true;
-    }
-
     std::function<void(ControlMenu&)> fill;
     std::string log;
     bool keepsPress = false;
@@ -44,7 +37,7 @@ struct Editor : EditorFixture {
 
     /// Entries one behind the other: "-" is a separator, "+Name" a sub-menu that takes the following ones up to ".".
     void setItems(std::vector<std::string> names) {
-        control->fill = [names](ControlMenu& menu) {
+        control->fill = [this, names](ControlMenu& menu) {
             std::vector<int> menus = {0};
             for (const std::string& name : names)
                 if (name[0] == '+')
@@ -52,7 +45,8 @@ struct Editor : EditorFixture {
                 else if (name == ".")
                     menus.pop_back();
                 else
-                    menu.add(name, 0, menus.back());
+                    menu.add(
+                        name, [this, name] { control->log += name; }, menus.back());
         };
     }
     void openMenu() {
@@ -71,14 +65,14 @@ BOOST_FIXTURE_TEST_CASE(keyboard, Editor) {
         std::vector<int> keys; // letters as typed
         const char* chosen;
     } rows[] = {
-        {{"A", "-", "B"}, {KeyDown, KeyDown, KeyReturn}, "7:3:B"}, // separators have numbers too
-        {{"A", "B", "C"}, {KeyUp, KeySpace}, "7:3:C"},
-        {{"A", "B", "C"}, {KeyEnd, KeyDown, KeyReturn}, "7:1:A"},
-        {{"-", "A", "-", "-", "B", "-"}, {KeyEnd, KeyReturn}, "7:3:B"}, // what stands for nothing is left out
-        {{"Saw", "Sine", "Pulse"}, {'S', 'S', KeyReturn}, "7:2:Sine"},
-        {{"Saw", "Sine", "Pulse"}, {'P', 'S', KeyReturn}, "7:1:Saw"},
-        {{"A", "+Sub", "B", "-", "C", ".", "D"}, {KeyDown, KeyDown, KeyRight, KeyEnd, KeyReturn}, "7:5:C"},
-        {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyReturn, KeyLeft, KeyDown, KeyReturn}, "7:4:D"},
+        {{"A", "-", "B"}, {KeyDown, KeyDown, KeyReturn}, "B"},
+        {{"A", "B", "C"}, {KeyUp, KeySpace}, "C"},
+        {{"A", "B", "C"}, {KeyEnd, KeyDown, KeyReturn}, "A"},
+        {{"-", "A", "-", "-", "B", "-"}, {KeyEnd, KeyReturn}, "B"}, // what stands for nothing is left out
+        {{"Saw", "Sine", "Pulse"}, {'S', 'S', KeyReturn}, "Sine"},
+        {{"Saw", "Sine", "Pulse"}, {'P', 'S', KeyReturn}, "Saw"},
+        {{"A", "+Sub", "B", "-", "C", ".", "D"}, {KeyDown, KeyDown, KeyRight, KeyEnd, KeyReturn}, "C"},
+        {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyReturn, KeyLeft, KeyDown, KeyReturn}, "D"},
         {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyRight, KeyEscape, KeyEscape}, ""},
         {{"A"}, {KeyReturn, KeyEscape}, ""},
     };
@@ -102,7 +96,7 @@ BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
 
     openMenu();
     click(entry(1));
-    BOOST_TEST(take() == "7:2:B");
+    BOOST_TEST(take() == "B");
 
     openMenu();
     click(AM_Point{20, 20}); // beside it: the control there gets nothing
@@ -116,7 +110,7 @@ BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
     move(entry(3, 70), false);
     tick(20);
     click(entry(3, 70));
-    BOOST_TEST(take() == "7:5:D");
+    BOOST_TEST(take() == "D");
 
     // Staying there closes it.
     openMenu();
@@ -124,20 +118,20 @@ BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
     move(entry(3), false);
     tick(20);
     BOOST_TEST(key(KeyReturn));
-    BOOST_TEST(take() == "7:6:E");
+    BOOST_TEST(take() == "E");
 
     // Pressed, moved, released
     press({110, 110});
     move(entry(0));
     release();
-    BOOST_TEST(take() == "7:1:A");
+    BOOST_TEST(take() == "A");
 
     // The same while the control still holds the press, which ends first.
     control->keepsPress = true;
     press({110, 110});
     move(entry(0));
     release();
-    BOOST_TEST(take() == "7:1:Aup ");
+    BOOST_TEST(take() == "Aup ");
 }
 
 BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
@@ -151,32 +145,32 @@ BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
     tick();
     key(KeyEnd);
     key(KeyReturn);
-    BOOST_TEST(take() == "7:200:200");
+    BOOST_TEST(take() == "200");
 
     openMenu();
     wheel(AM_Point{130, 150}, -1000);
     click(AM_Point{130, editor.height - 13});
-    BOOST_TEST(take() == "7:200:200");
+    BOOST_TEST(take() == "200");
 
     openMenu(); // the pointer at the lower end scrolls on
     move({130, editor.height - 5}, false);
     tick(1000);
     click(AM_Point{130, editor.height - 13});
-    BOOST_TEST(take() == "7:200:200");
+    BOOST_TEST(take() == "200");
 
-    control->fill = [](ControlMenu& menu) { // opens where the checked one is
+    control->fill = [this](ControlMenu& menu) { // opens where the checked one is
         for (int i = 1; i <= 200; i++)
-            menu.addCheck(std::to_string(i), 0, i == 150);
+            menu.addCheck(std::to_string(i), i == 150, [this, i] { control->log += std::to_string(i); });
     };
     openMenu();
     click(AM_Point{130, editor.height / 2});
-    BOOST_TEST(take() == "7:150:150");
+    BOOST_TEST(take() == "150");
 }
 
 BOOST_FIXTURE_TEST_CASE(choice_is_a_gesture, Editor) {
     const float before = get("VCF0:Cut");
     control->fill = [this](ControlMenu& menu) {
-        menu.add("set", 0, 0, 99, const_cast<AM_ParamInfo*>(&parameter("VCF0:Cut")));
+        menu.add("set", [this] { viewMan().setParameter(parameter("VCF0:Cut"), 30); });
     };
     takeHostLog();
     openMenu();

@@ -198,7 +198,7 @@ BOOST_AUTO_TEST_CASE(ThemesChangeWhateverTheUserIsDoing) {
         {"a menu is open",
          [&] {
              ControlMenu menu(editor.find("A"), {20, 20});
-             menu.add("Entry", 1);
+             menu.add("Entry", [] {});
              menu.show();
          }},
         {"a text is entered", [&] { editor.viewMan().startTextInput(&editor.find("A"), 31, "text", 1, false); }},
