@@ -153,7 +153,7 @@ void SkinReader::readControl() {
         return;
     AM_ViewControl* const control = created.get();
     if (!editable)
-        control->setStateFlags(false, true, false);
+        control->markAsEditors();
     const unsigned flags = control->getControlFlags();
     control->setControlFlags(editable && viewMan.isEditMode() ? flags | AM_Control_EditMode
                                                               : flags & ~AM_Control_EditMode);

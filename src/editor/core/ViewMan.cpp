@@ -154,7 +154,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     rootControl->setHost(objectHost.get());
     rootControl->setName("editRootControl");
     rootControl->setControlFlags(0);
-    rootControl->setStateFlags(false, true, false);
+    rootControl->markAsEditors();
     rootControl->setColour(nullptr, 0);
     registerControl(rootControl.get());
 
@@ -268,7 +268,7 @@ AM_ViewControl* AM_ViewMan::getModalBlockerPane() {
         if (!pane)
             return nullptr;
         blocker = pane.get();
-        pane->setStateFlags(false, true, false);
+        pane->markAsEditors();
         pane->setEditMode(false);
         pane->setProperty("hideOnInit", 0, "YES");
         pane->setColour(findColour("trans black"), 0);

@@ -33,6 +33,8 @@ public:
     /// Marks the object and its children, and with `withSiblings` what comes after it: whether edit mode can change
     /// them and whether skins leave them out.
     virtual void setStateFlags(bool editable, bool notSaved, bool withSiblings);
+    void markAsAuthors() { setStateFlags(true, false, false); } // edit mode changes it, skins save it
+    void markAsEditors() { setStateFlags(false, true, false); } // a part of the editor itself
     bool getStateFlag() const { return typeFlags & AM_Type_Editable; }
     bool isNotDisposed() const { return !(typeFlags & AM_Type_NotSaved); } // skins save it
 

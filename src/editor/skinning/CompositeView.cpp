@@ -107,7 +107,7 @@ void AM_CompositeView::attachCompositeGraphic() {
     }
     if (!graphic) {
         auto created = std::make_unique<AM_CompositeGraphic>(getViewMan(), 0);
-        created->setStateFlags(true, false, false);
+        created->markAsAuthors();
         graphic = created.get();
         getViewMan()->addGraphic(std::move(created));
     }

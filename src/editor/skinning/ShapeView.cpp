@@ -80,7 +80,7 @@ void AM_View_ShapeView::addShape(std::unique_ptr<AM_Shape> created) {
     for (int number = 1; getViewMan()->findGraphic(created->getName()); ++number) // skins know it by its name
         created->setName(AM_STD::formatText("Shape %d", number));
     created->setPath(1);
-    created->setStateFlags(true, false, false);
+    created->markAsAuthors();
     AM_Shape* const added = created.get();
     getViewMan()->addGraphic(std::move(created));
     selectShape(added);

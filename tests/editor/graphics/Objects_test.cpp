@@ -41,7 +41,7 @@ BOOST_AUTO_TEST_CASE(names_and_flags_in_a_tree) {
     BOOST_TEST(second->findByKey("first") == nullptr);
     BOOST_TEST(first->findByKey("x") == inner);
 
-    first->setStateFlags(false, true, false);
+    first->markAsEditors();
     BOOST_TEST((!inner->getStateFlag() && !inner->isNotDisposed()));
     BOOST_TEST((second->getStateFlag() && second->isNotDisposed()));
 
