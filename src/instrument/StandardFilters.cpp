@@ -241,7 +241,8 @@ void AM_StandardFilters::render(int firstChunk, int numChunks, std::span<AM_Voic
             vf_store(out + frame,
                      VF(10) * vf_load(out + frame) / (vf_one + drive * vf_and(vf_load(levels + frame), noSign)));
         State& stored = voices[i].entry.getState<State>();
-        stored = {.low = {getLane(low[0], i), getLane(low[1], i)},
+        stored = {.fresh = 0,
+                  .low = {getLane(low[0], i), getLane(low[1], i)},
                   .band = {getLane(band[0], i), getLane(band[1], i)},
                   .secondInput = getLane(secondInput, i),
                   .inputAverage = state.inputAverage,

@@ -423,7 +423,8 @@ void PresetReader::selectModule() {
         manager.setCoreText(k_MidiP, "");
         if (mode == k_Setting_HostProject) // it brings its own locks, and a host may have set a default before it
             for (AM_ParamInfo& info : manager.infos)
-                info.flags &= ~AM_ParamFlag_Locked;
+                if (info.has(AM_ParamFlag_Locked)) // other threads read the flags
+                    info.flags &= ~AM_ParamFlag_Locked;
     }
     hasModules = true;
     if (selectedModule > 0) {

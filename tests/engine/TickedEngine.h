@@ -6,6 +6,7 @@
 class TickedEngine : public AM_AudioMan {
 public:
     using AM_AudioMan::AM_AudioMan;
+    ~TickedEngine() override { stopTimer(); }
 
     /// Does the timer's work now, and from now on only when asked.
     void tick() {
