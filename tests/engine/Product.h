@@ -56,7 +56,10 @@ public:
         init();
         setHostCallback([](int type, int value, void* self) { static_cast<Product*>(self)->hear(type, value); }, this);
     }
-    ~Product() override { setHostCallback(nullptr, nullptr); }
+    ~Product() override {
+        stopTimer();
+        setHostCallback(nullptr, nullptr);
+    }
     void createModules() override { addToMainLoop(new Knobs(this)); }
     std::string describeFeatures() override { return features; }
 

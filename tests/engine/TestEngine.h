@@ -64,6 +64,7 @@ public:
         setAudioPreference(k_Pref_BaseLatencyBuffer, latencyBuffer);
         reset();
     }
+    ~TestEngine() override { stopTimer(); }
     void createModules() override { addToMainLoop(module = new Inverter(this, mainLoopChannels())); }
 
     /// Input and output are the first frames of these buffers.
