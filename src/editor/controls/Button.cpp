@@ -45,8 +45,10 @@ AM_View_Button::AM_View_Button(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_
 }
 
 AM_View_Button::~AM_View_Button() {
-    if (pushOnly && (isPressed() || pushTicks != 0) && getParamInfo(k_ValuePort)) // held, or let go a moment ago
-        sendParameterValue(k_ValuePort, minValue);
+    if (pushOnly && (isPressed() || pushTicks != 0)) // held, or let go a moment ago
+        for (const int port : {k_MirrorPort, k_ValuePort})
+            if (getParamInfo(port))
+                sendParameterValue(port, minValue);
 }
 
 // --- Values
@@ -68,7 +70,7 @@ void AM_View_Button::connectParameterPort(int port, const AM_ParamInfo* paramete
 }
 
 void AM_View_Button::sendParameterValue(int port, const AM_ParameterValue& newValue) {
-    if (const AM_ParamInfo* const parameter = getParamInfo(port); pushOnly && port == k_ValuePort && parameter)
+    if (const AM_ParamInfo* const parameter = getParamInfo(port); pushOnly && parameter)
         getViewMan()->getGesture().leaveOut(*parameter);
     AM_ViewControl::sendParameterValue(port, newValue);
 }
@@ -81,6 +83,13 @@ void AM_View_Button::setParameterValue(int port, const AM_ParameterValue& newVal
     if (isMaster)
         tellGroup(value);
     updateClientPane();
+}
+
+/// The mirror gets the same.
+void AM_View_Button::setBothValues(float newValue) {
+    if (getParamInfo(k_MirrorPort))
+        setPortValue(k_MirrorPort, newValue);
+    setPortValue(k_ValuePort, newValue);
 }
 
 /// All members light by what the master sends.
@@ -156,10 +165,7 @@ bool AM_View_Button::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
 
-    const float newValue = value == onValue ? minValue : onValue;
-    if (getParamInfo(k_MirrorPort))
-        setPortValue(k_MirrorPort, newValue);
-    setPortValue(k_ValuePort, newValue);
+    setBothValues(value == onValue ? minValue : onValue);
     showInfo();
     if (AM_ViewControl* const pane = clientPane.get()) {
         value = pane->isVisible() ? onValue : 0;
@@ -188,7 +194,7 @@ void AM_View_Button::mouseUp(AM_Point) {
     if (!pushOnly)
         return;
     if (pushTicks <= 0)
-        setPortValue(k_ValuePort, minValue);
+        setBothValues(minValue);
     else
         pushTicks = -pushTicks; // the timer lets go
 }
@@ -202,7 +208,7 @@ void AM_View_Button::timer() {
     if (pushTicks > 0)
         --pushTicks;
     else if (pushTicks < 0 && ++pushTicks == 0)
-        setPortValue(k_ValuePort, minValue);
+        setBothValues(minValue);
     if (paneShown && !(clientPane && clientPane->isVisible())) {
         AM_STD::debugLog("resetting button state because client pane is null / not visible");
         value = 0;

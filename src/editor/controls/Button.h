@@ -37,6 +37,7 @@ public:
 
 private:
     void updateClientPane();
+    void setBothValues(float newValue);
     void tellGroup(float newValue);
     void showInfo();
     bool showHelpMenu(AM_Point point);

@@ -159,30 +159,34 @@ void AM_View_Label::timer() {
 
 // --- What the user does
 
-void AM_View_Label::mouseDoubleClick(AM_Point, int) {
+void AM_View_Label::mouseDoubleClick(AM_Point point, int modifiers) {
     if (isInEditMode()) {
         getViewMan()->startTextInput(this, std::max<int>(k_ShortCapacity - 1, static_cast<int>(text.size())), text, 0,
                                      false);
     } else if (getParamInfo(0)) {
         const int room = isLong() ? capacity : k_ShortCapacity;
         getViewMan()->startTextInput(this, room - 1, getShownText(), 0, isLong());
+    } else if (getParentControl()) {
+        getParentControl()->mouseDoubleClick(point, modifiers);
     }
 }
 
 bool AM_View_Label::mouseDown(AM_Point point, int modifiers) {
-    if (getParentControl())
-        forwardToParent = getParentControl()->mouseDown(point, modifiers);
-    return forwardToParent;
+    const ControlRef<AM_ViewControl> self(this); // a button can end the whole skin
+    const bool isTaken = getParentControl() && getParentControl()->handleMouseDown(point, modifiers);
+    if (self)
+        forwardToParent = isTaken;
+    return isTaken;
 }
 
 void AM_View_Label::mouseDrag(AM_Point point) {
     if (forwardToParent && getParentControl())
-        getParentControl()->mouseDrag(point);
+        getParentControl()->handleMouseDrag(point);
 }
 
 void AM_View_Label::mouseUp(AM_Point point) {
     if (forwardToParent && getParentControl())
-        getParentControl()->mouseUp(point);
+        getParentControl()->handleMouseUp(point);
     forwardToParent = false;
 }
 

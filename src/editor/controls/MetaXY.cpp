@@ -159,6 +159,8 @@ void AM_View_MetaXY::mouseWheel(int steps, int modifiers) {
     const float step = modifiers & platform::ModifierShift ? getFineStep(stepY) : stepY;
     readValues();
     moveAxis(k_Y, static_cast<float>(steps) * step, modifiers & platform::ModifierAlt);
+    readValues(); // a drag under way goes on from here
+    pressPoint = dragPoint;
     redraw();
 }
 

@@ -117,7 +117,6 @@ bool AM_View_MultiKnob::showMenu(AM_Point point) {
 }
 
 bool AM_View_MultiKnob::mouseDown(AM_Point point, int modifiers) {
-    pressPoint = lastPoint = point;
     const bool isInLabels = point.y > bounds.y + bounds.height - labelHeight;
     const bool isSecondary = isInLabels || (modifiers & platform::ModifierSecondary);
     section = getSection(point, isInLabels);
@@ -127,10 +126,16 @@ bool AM_View_MultiKnob::mouseDown(AM_Point point, int modifiers) {
         setPortValue(section, portData[section].defaultValue);
         return false;
     }
-    fineDrag = modifiers & platform::ModifierShift;
+    beginDrag(point, modifiers & platform::ModifierShift);
+    return true;
+}
+
+/// Of the section's value.
+void AM_View_MultiKnob::beginDrag(AM_Point point, bool isFine) {
+    pressPoint = lastPoint = point;
+    fineDrag = isFine;
     takeHold(section);
     dragStartValue = portData[section].value;
-    return true;
 }
 
 void AM_View_MultiKnob::mouseDrag(AM_Point point) {
@@ -148,9 +153,9 @@ void AM_View_MultiKnob::mouseWheel(int steps, int) {
         mouseDrag(lastPoint);
         return;
     }
-    const AM_Point centre = bounds.getCentre();
-    mouseDown(centre, 0);
-    mouseDrag({centre.x, centre.y - 2 * static_cast<float>(steps)});
+    section = k_Value;
+    beginDrag({}, false);
+    mouseDrag({0, -2 * static_cast<float>(steps)});
 }
 
 void AM_View_MultiKnob::mouseDoubleClick(AM_Point, int) {

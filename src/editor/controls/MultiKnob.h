@@ -36,6 +36,7 @@ private:
     Section getSection(AM_Point point, bool isSecondary) const;
     void updateLabel();
     bool showMenu(AM_Point point);
+    void beginDrag(AM_Point point, bool isFine);
     void drawSide(AM_Context& context, const Port& side, bool isRight) const;
 
     std::array<Port, 6> portData;

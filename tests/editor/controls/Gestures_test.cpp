@@ -131,13 +131,50 @@ BOOST_AUTO_TEST_CASE(the_wheel_belongs_to_the_press_that_is_held) {
     BOOST_TEST(get("VCF0:Cut") == turned);
 }
 
+BOOST_AUTO_TEST_CASE(a_drag_goes_on_from_where_the_wheel_has_led) {
+    const std::string label = make("Label", "L", "0 0 40 40", "C");
+    for (const auto& [type, port, lines] : {std::tuple("MetaXY", "MetaY Value1", std::string()),
+                                            {"SnapshotDial", "SnapshotDial Value", std::string()},
+                                            {"MultiKnob", "Value", label},
+                                            {"Knob", "Knob Value", label}})
+        BOOST_TEST_CONTEXT(type) {
+            set("VCF0:Cut", 50);
+            showControl(*this, type, connect("C", port, "VCF0", "Cut") + lines);
+            const AM_Point from = on("C");
+            press(from);
+            move({from.x, from.y - 30});
+            wheel(from, 1);
+            const float wheeled = get("VCF0:Cut");
+            move({from.x, from.y - 31});
+            BOOST_TEST(std::fabs(get("VCF0:Cut") - wheeled) < 2);
+            release();
+        }
+}
+
+BOOST_AUTO_TEST_CASE(captions_pass_every_click_on) {
+    const std::string label = make("Label", "L", "0 0 40 40", "C");
+    showControl(*this, "Button On-Off", connect("C", "Button Value", "main", "#Chrs") + label);
+    for (int i = 0; i < 4; ++i) {
+        const float before = get("main:#Chrs");
+        press(on("L"), 0, 100); // too fast for clicks of their own
+        release();
+        BOOST_TEST(get("main:#Chrs") != before);
+    }
+    showControl(*this, "Knob", connect("C", "Knob Value", "VCF0", "Cut") + label);
+    doubleClick("L");
+    BOOST_TEST(get("VCF0:Cut") == 150);
+}
+
 BOOST_AUTO_TEST_CASE(what_goes_back_by_itself_is_no_step) {
     set("main:#Chrs", 0);
+    set("LFO1:Wave", 0);
     addSkin(make("Button On-Off", "B", "60 10 40 40") + property("B", "PushOnly", "Yes") +
-            connect("B", "Button Value", "main", "#Chrs"));
+            connect("B", "Button Value", "main", "#Chrs") + connect("B", "Mirror Value", "LFO1", "Wave"));
     click("B");
+    BOOST_TEST(get("LFO1:Wave") == 1);
     tick(10);
     BOOST_TEST(get("main:#Chrs") == 0);
+    BOOST_TEST(get("LFO1:Wave") == 0);
     BOOST_TEST(countUndoSteps() == 0);
 }
 
