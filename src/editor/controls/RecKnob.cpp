@@ -107,9 +107,11 @@ bool AM_View_Rec_Knob::mouseDown(AM_Point point, int modifiers) {
 
 void AM_View_Rec_Knob::mouseDrag(AM_Point point) {
     const float target = dragStartValue + (pressPoint.y - point.y) * (fineDrag ? 0.01f : 0.5f * dragSensitivity);
-    if (const AM_ParamInfo* const row = getParamInfo(k_RecParam); row && recordState != k_Off) {
-        recordedValue = std::min(std::max(target, row->minValue), row->maxValue);
-        writeRecordedValue();
+    if (recordState != k_Off) {
+        if (const AM_ParamInfo* const row = getParamInfo(k_RecParam)) {
+            recordedValue = std::min(std::max(target, row->minValue), row->maxValue);
+            writeRecordedValue();
+        }
     } else if (const float limited = std::min(std::max(target, minValue), maxValue); limited != value) {
         setPortValue(k_ValuePort, limited);
     }

@@ -22,7 +22,8 @@ enum { k_Background, k_Border, k_Dot, k_Line };
 constexpr const char* graphicSlots[] = {"Background"};
 
 constexpr uint8_t newCurve[8] = {96, 80, 64, 48, 127, 127, 127, 127};
-constexpr float margin = 5, reach = 7; // units
+constexpr float margin = 5, reach = 7;     // units
+constexpr int firstKey = 20, numKeys = 90; // of the plot
 constexpr int lowestKey = 21, highestKey = 109;
 constexpr const char* noteNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
 
@@ -103,8 +104,8 @@ AM_Rect AM_View_Scale4::getPlot() const {
 
 AM_Vec2 AM_View_Scale4::getPosition(ScaleCurve::Point point) const {
     const AM_Rect plot = getPlot();
-    const int key = point.x > 110 ? 90 : std::max(point.x - 20, 0);
-    const float part = forVelocity ? static_cast<float>(point.x) / 127 : static_cast<float>(key) / 90;
+    const int key = std::clamp(point.x - firstKey, 0, numKeys);
+    const float part = forVelocity ? static_cast<float>(point.x) / 127 : static_cast<float>(key) / numKeys;
     return {plot.x + part * plot.width, plot.y + (1 - static_cast<float>(point.y) / 127) * plot.height};
 }
 
@@ -134,13 +135,13 @@ void AM_View_Scale4::mouseDrag(AM_Point point) {
     pointPos = pointPos + (point - lastPoint);
     lastPoint = point;
     const auto toStep = [](float part, int steps) {
-        return static_cast<int>(std::clamp(part, -1.f, 2.f) * static_cast<float>(steps));
+        return static_cast<int>(std::lround(std::clamp(part, -1.f, 2.f) * static_cast<float>(steps)));
     };
     const float x = (pointPos.x - plot.x) / plot.width, y = (pointPos.y - plot.y) / plot.height;
     ScaleCurve curve = getCurve();
     selectedPoint =
         curve.move(selectedPoint, {forVelocity ? std::clamp(toStep(x, 127), 0, 127)
-                                               : std::clamp(lowestKey + toStep(x, 88), lowestKey, highestKey),
+                                               : std::clamp(firstKey + toStep(x, numKeys), lowestKey, highestKey),
                                    std::clamp(127 - toStep(y, 127), 0, 127)});
     curve.write(&curveBlock[forVelocity ? k_CurveSize : 0]);
     sendBlock();

@@ -139,30 +139,34 @@ bool AM_View_SnapshotDial::mouseDown(AM_Point point, int modifiers) {
         addAssignMenu(menu);
         return menu.show();
     }
-    lastDragY = point.y;
     takeHold(0);
+    beginDrag(point.y);
     return true;
 }
 
-void AM_View_SnapshotDial::turnBy(float distance) {
-    if (distance == 0)
-        return;
-    float place = fullTurn / numSnapSots * position + distance;
-    if (place < 0 || place > fullTurn)
-        place -= std::floor(place / fullTurn) * fullTurn;
-    position = place / fullTurn * numSnapSots;
-    if (const int step = static_cast<int>(position + 0.5f) % getNumSteps(); autoSelect && step != currentStep)
+/// The way counts from here: the parameter keeps only hundredths, and steps by the pixel would lose the rest.
+void AM_View_SnapshotDial::beginDrag(float y) {
+    pressY = lastDragY = y;
+    pressPosition = position;
+}
+
+void AM_View_SnapshotDial::turnTo(float place) {
+    if (place < 0 || place > numSnapSots)
+        place -= std::floor(place / numSnapSots) * numSnapSots;
+    if (const int step = static_cast<int>(place + 0.5f) % getNumSteps(); autoSelect && step != currentStep)
         selectStep(step);
-    setPortValue(0, position);
+    setPortValue(0, place);
 }
 
 void AM_View_SnapshotDial::mouseDrag(AM_Point point) {
-    turnBy(std::exchange(lastDragY, point.y) - point.y);
+    if (std::exchange(lastDragY, point.y) != point.y)
+        turnTo(pressPosition + (pressY - point.y) * numSnapSots / fullTurn);
 }
 
 void AM_View_SnapshotDial::mouseWheel(int steps, int modifiers) {
     const bool isFine = modifiers & platform::ModifierShift;
-    turnBy(static_cast<float>(steps) * (isFine ? 1 : fullTurn / numSnapSots));
+    turnTo(position + static_cast<float>(steps) * (isFine ? numSnapSots / fullTurn : 1));
+    beginDrag(lastDragY);
 }
 
 void AM_View_SnapshotDial::mouseDoubleClick(AM_Point point, int) {

@@ -45,7 +45,8 @@ private:
     bool isOnRing(AM_Point point) const;
     int getStepAt(AM_Point point) const;
     void selectStep(int step);
-    void turnBy(float distance);
+    void beginDrag(float y);
+    void turnTo(float place);
     const AM_ParamInfo* findStepParameter(const Entry& entry, int step) const; // null when it doesn't count
     void copy(int step);
     void paste(int step);
@@ -59,5 +60,5 @@ private:
     float meterValue = 0;   // where the engine is
     bool autoSelect = true; // turning the dial selects steps, too
     bool hasScrapBook = false;
-    float lastDragY = 0;
+    float pressY = 0, lastDragY = 0, pressPosition = 0; // of the drag under way
 };

@@ -307,6 +307,11 @@ BOOST_AUTO_TEST_CASE(each_part_of_a_multi_knob_offers_its_own_list) {
         key(platform::KeyReturn);
         BOOST_TEST(get(list) == 1, list);
     }
+    set("VCF0:FM1", 50);
+    tick();
+    find("M").setBounds({10, 10, 20, 20}); // nothing but lists
+    wheel("M", 1);
+    BOOST_TEST(get("VCF0:FM1") > 50);
 }
 
 BOOST_AUTO_TEST_CASE(the_info_line_shows_a_change_for_a_while) {
@@ -344,6 +349,11 @@ BOOST_AUTO_TEST_CASE(a_movement_is_recorded_into_steps) {
     press(on("R"), platform::ModifierAlt);
     tick();
     release();
+
+    set("VCF0:Cut", 50);
+    addSkin(make("Rec_Knob", "K", "60 10 40 40") + connect("K", "Value", "VCF0", "Cut"));
+    drag("K", 0, -20, platform::ModifierAlt); // without a place for it
+    BOOST_TEST(get("VCF0:Cut") == 50);
 }
 
 BOOST_AUTO_TEST_CASE(points_of_a_scale_change_places) {
@@ -355,6 +365,29 @@ BOOST_AUTO_TEST_CASE(points_of_a_scale_change_places) {
     const uint8_t expected[8] = {100, 96, 80, 48, 9, 4, 3, 1};
     BOOST_TEST(written == expected, boost::test_tools::per_element());
     BOOST_TEST(curve.move(3, {0, 5}) == 0);
+}
+
+BOOST_AUTO_TEST_CASE(points_of_a_scale_stay_where_they_arent_dragged) {
+    addSkin(make("Scale4", "S", "10 10 132 68"));
+    for (const char* const isVelocity : {"NO", "YES"}) {
+        find("S").setProperty("scaleVal", 0, isVelocity);
+        const AM_Point third = {15 + 122 * (isVelocity[0] == 'Y' ? 80 / 127.f : 60 / 90.f), 15};
+        for (int i = 0; i < 20; ++i)
+            drag(third, 0, i % 2 ? -3 : 3);
+        BOOST_TEST(press(third));
+        release();
+    }
+}
+
+BOOST_AUTO_TEST_CASE(a_snapshot_dial_goes_as_far_in_small_steps) {
+    addSkin(make("SnapshotDial", "D", "100 10 100 100"));
+    AM_ParamInfo steps("S", "Steps", AM_Param_Continuous, 0, 8, 0);
+    steps.ParamID = parameter("VCF0:Cut").ParamID;
+    set("VCF0:Cut", 1);
+    find("D").connectParameterPort(0, &steps);
+    drag(on("D"), 0, -42, 0, 42);
+    BOOST_TEST(get("VCF0:Cut") == 2);
+    find("D").connectParameterPort(0, nullptr);
 }
 
 BOOST_AUTO_TEST_CASE(a_snapshot_dial_turns_its_group_to_the_chosen_step) {
