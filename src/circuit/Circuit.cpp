@@ -112,6 +112,12 @@ void AM_CircuitObject::reset(AM_ProcessContext& context) {
     buildEntries();
 }
 
+/// What was switched before a clean start counts from its first frame.
+void AM_CircuitObject::prepare() {
+    for (AM_ModuleEntry& entry : entries)
+        entry.setFadeCounter(0);
+}
+
 void AM_CircuitObject::buildPorts() {
     ports.clear();
     if (builtInPorts)

@@ -35,6 +35,7 @@ public:
     void getModulationOutputName(int output, AM_ModSourceRecord& record) override;
     void randomizeParameters(float amountPercent) override;
     void reset(AM_ProcessContext& context) override;
+    void prepare() override;
     bool isModuleActive(int objectIndex) override;
     void handleMidiEvent(int type, int id, float field1, float field2, int timestamp) override;
 

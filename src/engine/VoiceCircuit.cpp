@@ -65,6 +65,7 @@ void AM_VoiceCircuitMin::reset(AM_ProcessContext& context) {
 }
 
 void AM_VoiceCircuitMin::prepare() {
+    AM_CircuitObject::prepare();
     const bool goesOn = owner->isResetting();
     for (int i = 0; i < numVoices; i++) {
         if (!goesOn)

@@ -70,6 +70,9 @@ BOOST_FIXTURE_TEST_CASE(switching_a_module_fades_and_turns_round, Fixture) {
     BOOST_TEST(module->runs == runs);
     engine.set("main", "#Cnst", 1);
     BOOST_TEST(module->preparations == 1);
+    BOOST_TEST(run(4) < 0.01f);
+    engine.root.prepareAll(); // as a song starts
+    BOOST_TEST(run(4) == 1);
 }
 
 BOOST_AUTO_TEST_CASE(modules_run_in_the_order_and_on_the_channels_asked_for) {
