@@ -30,6 +30,7 @@ void AM_VoiceCircuitMin::processCall(int firstChunk, int numChunks, AM_ModuleEnt
     Call call{firstChunk, numChunks, entry, context};
     call.stack = std::clamp(circuit.values.voicing, 1, 8);
     call.mainVoice = context.currentVoice;
+    call.glideAllowed = circuit.noteHasSounded; // else there is no pitch to come from
     (circuit.*routine)(call);
 }
 

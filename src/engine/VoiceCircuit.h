@@ -130,7 +130,7 @@ private:
         bool multiCore = false;
         bool releasesHangingNotes = false; // those of keys that nobody holds any more
         bool suppressStart = false;        // legato: the envelopes go on
-        bool glideAllowed = true;
+        bool glideAllowed = false;
         bool releasedInCall = false;
         // By held keys
         int lowKey = 0, highKey = 0;

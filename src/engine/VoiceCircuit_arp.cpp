@@ -199,11 +199,10 @@ int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int event) {
         tellVoices(call.context, index, 2, velocity, pitch);
         return event + call.count + 31;
     }
-    const bool sounded = noteHasSounded;
     startVoice(voice, key, pitch, pitch, velocity);
     alternate = -alternate;
     voice.alternate = alternate;
-    startGlide(voice, sounded && (tied || values.arpGlide == 0), call.glideReference);
+    startGlide(voice, call.glideAllowed && (tied || values.arpGlide == 0), call.glideReference);
     if (!tied || playing != AM_VoiceRecord::Sounding)
         tellVoices(call.context, index, 1, velocity, pitch);
     if (!call.context.firstVoiceEventReceiver && playing == AM_VoiceRecord::Free)

@@ -133,7 +133,7 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
     }
     voice.gate = true;
     voice.struckKey = call.lowKey;
-    const bool glides = noteHasSounded && (values.glide > 0 || values.glide2 > 0);
+    const bool glides = call.glideAllowed && (values.glide > 0 || values.glide2 > 0);
     const float from = 1 - values.glideRange * 0.01f;
     if (voice.pitch != pitch) {
         voice.glideStart += (voice.pitch - voice.glideStart) * voice.glideProgress; // as far as it has come

@@ -112,13 +112,12 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
         AM_STD::debugLog("oopsidoopsie - stealing a stolen note!");
     const int type = continuesEnvelopes(voice) ? 3 : 1;
     voice.retriggerAsNew = false;
-    const bool sounded = noteHasSounded;
     voice.struckKey = voice.nextNoteKey1;
     startVoice(voice, key, pitch, pitch, velocity);
     if (voice.stackIndex == 0 || isMonoMode())
         alternate = -alternate;
     voice.alternate = alternate;
-    startGlide(voice, call.glideAllowed && sounded, call.glideReference);
+    startGlide(voice, call.glideAllowed, call.glideReference);
     if (!call.suppressStart)
         tellVoices(call.context, index, type, velocity, pitch);
 

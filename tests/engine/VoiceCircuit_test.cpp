@@ -283,6 +283,20 @@ BOOST_AUTO_TEST_CASE(glides) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_first_chord_has_nowhere_to_come_from) {
+    for (const char* setUp : {"Mode=0", "Mode=3 Avoc1=2"}) {
+        VoiceEngine engine(std::string(setUp) + " Porta=50");
+        engine.play("+60 +67 |");
+        int count = 0;
+        for (int i = 0; i < engine.circuit->getNumVoices(); i++) {
+            const AM_VoiceRecord& voice = engine.circuit->getVoice(i);
+            count += voice.playing != AM_VoiceRecord::Free;
+            BOOST_TEST((voice.playing == AM_VoiceRecord::Free || voice.glideProgress == 1), setUp << ", voice " << i);
+        }
+        BOOST_TEST(count == 2, setUp);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_glide_takes_its_time_whatever_the_length_of_calls) {
     for (int chunks : {1, 2, 4}) {
         VoiceEngine engine("Porta=50");
