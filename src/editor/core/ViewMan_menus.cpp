@@ -52,33 +52,10 @@ void AM_ViewMan::dispatchMenuCommand(AM_ViewControl* owner, int code, const AM_M
 
 namespace {
 
-struct Command {
-    int code;
-    const char* label;
-};
-
-constexpr Command k_Commands[] = {
-    {fourCharacters("nepr"), "next preset"},
-    {fourCharacters("pvpr"), "prev preset"},
-    {fourCharacters("undo"), "undo"},
-    {fourCharacters("redo"), "redo"},
-    {fourCharacters("xfrm"), "transform"},
-    {fourCharacters("xarr"), "array"},
-    {fourCharacters("alnt"), "align top"},
-    {fourCharacters("alnl"), "align left"},
-    {fourCharacters("alnr"), "align right"},
-    {fourCharacters("alnb"), "align bottom"},
-    {fourCharacters("_web"), "go website"},
-    {fourCharacters("rmaM"), "clear all MIDI assigns"},
-    {fourCharacters("mmCC"), "message box confirm"},
-    {fourCharacters("mmDC"), "message box disagree"},
-    {fourCharacters("mmAC"), "message box abort"},
-};
-
 constexpr int k_StepsWithAlt = 100; // after the first one, one a tick
 
 /// Moves and scales the selection by the figures of the root view.
-void transformSelection(AM_ViewMan& viewMan) {
+void transformSelection(AM_ViewMan& viewMan, const std::string&) {
     AM_ViewControl* const control = viewMan.getSelectedControl();
     const AM_RootView* const root = viewMan.getRootView();
     if (!control || !root)
@@ -98,7 +75,7 @@ void transformSelection(AM_ViewMan& viewMan) {
 }
 
 /// Continues the row that a control and its clone have begun.
-void repeatSelection(AM_ViewMan& viewMan) {
+void repeatSelection(AM_ViewMan& viewMan, const std::string&) {
     AM_ViewControl* control = viewMan.getSelectedControl();
     const AM_ViewControl* const prototype = control ? control->getPrototype() : nullptr;
     if (!prototype || !viewMan.getRootView())
@@ -117,7 +94,7 @@ void repeatSelection(AM_ViewMan& viewMan) {
 }
 
 /// AM_Rect::alignTo explains the code.
-void alignSelection(AM_ViewMan& viewMan, int code) {
+template <int code> void alignSelection(AM_ViewMan& viewMan, const std::string&) {
     AM_ViewControl* const control = viewMan.getSelectedControl();
     if (!control || !viewMan.hasMultipleSelection())
         return;
@@ -126,81 +103,73 @@ void alignSelection(AM_ViewMan& viewMan, int code) {
     viewMan.validateUndo();
 }
 
+void openAddress(AM_ViewMan& viewMan, const std::string& text) {
+    if (const std::string address = text.empty() ? k_HomePage : text; viewMan.getDesktop() && !address.empty())
+        viewMan.getDesktop()->open(address);
+}
+
+void openFolder(AM_ViewMan& viewMan, const std::string& text) {
+    if (!text.empty())
+        openAddress(viewMan, text);
+}
+
+template <void (AM_View_IModalMessageBox::*reaction)()> void answerBox(AM_ViewMan& viewMan, const std::string&) {
+    if (AM_View_IModalMessageBox* const box = viewMan.getCurrentMessageBox()) {
+        (box->*reaction)();
+        box->dismiss();
+    }
+}
+
+/// What buttons can do. Those without a label aren't offered in menus.
+struct Command {
+    int code;
+    const char* label;
+    void (*run)(AM_ViewMan& viewMan, const std::string& text);
+};
+
+constexpr Command k_Commands[] = {
+    {fourCharacters("nepr"), "next preset",
+     [](AM_ViewMan& viewMan, const std::string& list) { viewMan.stepPresets(true, list); }},
+    {fourCharacters("pvpr"), "prev preset",
+     [](AM_ViewMan& viewMan, const std::string& list) { viewMan.stepPresets(false, list); }},
+    {fourCharacters("undo"), "undo", [](AM_ViewMan& viewMan, const std::string&) { viewMan.undo(); }},
+    {fourCharacters("redo"), "redo", [](AM_ViewMan& viewMan, const std::string&) { viewMan.redo(); }},
+    {fourCharacters("xfrm"), "transform", transformSelection},
+    {fourCharacters("xarr"), "array", repeatSelection},
+    {fourCharacters("alnt"), "align top", alignSelection<2>},
+    {fourCharacters("alnl"), "align left", alignSelection<12>},
+    {fourCharacters("alnr"), "align right", alignSelection<24>},
+    {fourCharacters("alnb"), "align bottom", alignSelection<4>},
+    {fourCharacters("_web"), "go website", openAddress},
+    {fourCharacters("_lnk"), nullptr, openAddress},
+    {fourCharacters("_dir"), nullptr, openFolder},
+    {fourCharacters("rmaM"), "clear all MIDI assigns",
+     [](AM_ViewMan& viewMan, const std::string&) { viewMan.clearAllMidiAssignments(); }},
+    {fourCharacters("mmCC"), "message box confirm", answerBox<&AM_View_IModalMessageBox::onConfirmButtonClicked>},
+    {fourCharacters("mmDC"), "message box disagree", answerBox<&AM_View_IModalMessageBox::onDisagreeButtonClicked>},
+    {fourCharacters("mmAC"), "message box abort", answerBox<&AM_View_IModalMessageBox::onAbortButtonClicked>},
+};
+
 } // namespace
 
 void AM_ViewMan::addCommandMenuItems(ControlMenu& menu, int& command) {
     for (const Command& entry : k_Commands)
-        menu.add(entry.label, [&command, code = entry.code] { command = code; });
+        if (entry.label)
+            menu.add(entry.label, [&command, code = entry.code] { command = code; });
+}
+
+void AM_ViewMan::stepPresets(bool forward, const std::string& list) {
+    if (lastModifiers & platform::ModifierAlt)
+        pendingPresetSteps = forward ? k_StepsWithAlt : -k_StepsWithAlt;
+    const char* const listName = list.empty() ? nullptr : list.c_str();
+    forward ? viewInterface.goNextPreset(listName) : viewInterface.stepPreset(listName);
 }
 
 void AM_ViewMan::handleCommand(int code, std::string_view text, void*) {
-    const std::string argument(text);
-    const char* const listName = argument.empty() ? nullptr : argument.c_str();
-    const bool manySteps = lastModifiers & platform::ModifierAlt;
-    const auto answerBox = [&](void (AM_View_IModalMessageBox::*reaction)()) {
-        if (!currentMessageBox)
-            return;
-        ((*currentMessageBox).*reaction)();
-        currentMessageBox->dismiss();
-    };
-
-    switch (code) {
-    case fourCharacters("nepr"):
-        if (manySteps)
-            pendingPresetSteps = k_StepsWithAlt;
-        viewInterface.goNextPreset(listName);
-        break;
-    case fourCharacters("pvpr"):
-        if (manySteps)
-            pendingPresetSteps = -k_StepsWithAlt;
-        viewInterface.stepPreset(listName);
-        break;
-    case fourCharacters("undo"):
-        undo();
-        break;
-    case fourCharacters("redo"):
-        redo();
-        break;
-    case fourCharacters("xfrm"):
-        transformSelection(*this);
-        break;
-    case fourCharacters("xarr"):
-        repeatSelection(*this);
-        break;
-    case fourCharacters("alnt"):
-        alignSelection(*this, 2);
-        break;
-    case fourCharacters("alnl"):
-        alignSelection(*this, 12);
-        break;
-    case fourCharacters("alnr"):
-        alignSelection(*this, 24);
-        break;
-    case fourCharacters("alnb"):
-        alignSelection(*this, 4);
-        break;
-    case fourCharacters("_web"):
-    case fourCharacters("_lnk"):
-        if (desktop && (!argument.empty() || *k_HomePage))
-            desktop->open(argument.empty() ? k_HomePage : argument);
-        break;
-    case fourCharacters("_dir"):
-        if (desktop && !argument.empty())
-            desktop->open(argument);
-        break;
-    case fourCharacters("rmaM"):
-        clearAllMidiAssignments();
-        break;
-    case fourCharacters("mmCC"):
-        answerBox(&AM_View_IModalMessageBox::onConfirmButtonClicked);
-        break;
-    case fourCharacters("mmDC"):
-        answerBox(&AM_View_IModalMessageBox::onDisagreeButtonClicked);
-        break;
-    case fourCharacters("mmAC"):
-        answerBox(&AM_View_IModalMessageBox::onAbortButtonClicked);
-        break;
-    }
+    const auto command = std::find_if(std::begin(k_Commands), std::end(k_Commands),
+                                      [=](const Command& entry) { return entry.code == code; });
+    if (command != std::end(k_Commands))
+        command->run(*this, std::string(text));
 }
 
 // --- Image categories
