@@ -83,18 +83,14 @@ float AM_Colour::computeHSV() {
 }
 
 void AM_Colour::writeColour(std::string& skin) const {
-    char text[64];
-    // The reader takes 0 for a missing value.
-    std::snprintf(text, sizeof text, "' rgba='%x'", std::max(value.getPacked(), 1u));
     skin += isElement ? "\n\nCOL_ELEMENT name='" : "\n\nCOLOUR name='";
     skin += skinValue(getName());
     if (isElement) {
         skin += "' parent='";
         skin += parent ? skinValue(parent->getName()) : "";
     }
-    skin += text;
-    if (isElement || location != 0) {
-        std::snprintf(text, sizeof text, " location='%.6f'", static_cast<double>(location));
-        skin += text;
-    }
+    // The reader takes 0 for a missing value.
+    skin += AM_STD::formatText("' rgba='%x'", std::max(value.getPacked(), 1u));
+    if (isElement || location != 0) // never with a host's decimal comma
+        skin += AM_STD::formatText(" location='%.6f'", location);
 }
