@@ -433,7 +433,11 @@ void AM_ViewMan::showMessageBoxes() {
         return;
     std::unique_ptr<AM_View_IModalMessageBox> next = std::move(messageBoxQueue.front());
     messageBoxQueue.pop_front();
-    if (!next->init())
+    const bool isSaved = editMode && getSkinText() == knownSkinText;
+    const bool isReady = next->init();
+    if (isSaved) // the shape that it's drawn with can be new to the skin: no change of the author's
+        rememberSkin();
+    if (!isReady)
         return;
     currentMessageBox = std::move(next);
     currentMessageBox->show();

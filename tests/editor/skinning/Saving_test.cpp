@@ -93,7 +93,9 @@ BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
         click("First");
         key(platform::KeyRight);
     };
-    close(); // nothing has changed
+    viewMan().showMessageBox("Hello", "Nothing has changed");
+    takeMessage();
+    close();
     BOOST_TEST(!std::filesystem::exists(scripts / "One.txt.unsaved"));
     open();
     move();
