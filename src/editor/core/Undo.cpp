@@ -5,7 +5,7 @@
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
-#include "editor/graphics/Graphic.h"
+#include "editor/graphics/Shape.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
 
@@ -169,6 +169,8 @@ void PresenceUndo::restore() {
     else
         above->addChild(restored);
     restored->setDisposed(false, false);
+    restored->getViewMan()->registerControl(restored); // chains may have been made without it
+    restored->updateLayerVisibility();                 // another layer may show now
     restored->redraw();
 }
 
@@ -194,22 +196,32 @@ void SettingsUndo::apply(const ControlSettings& settings, int layer) const {
 }
 
 GraphicUndo::GraphicUndo(AM_ViewMan& viewMan, AM_Graphic& graphic, const char* name)
-    : AM_UndoObject(name), viewMan(viewMan), graphic(&graphic) {
-    graphic.writeGraphic(before);
+    : AM_UndoObject(name), viewMan(viewMan), graphic(&graphic), before(getState(graphic)) {}
+
+GraphicUndo::State GraphicUndo::getState(AM_Graphic& graphic) {
+    State state;
+    graphic.writeGraphic(state.skin);
+    if (auto* const shape = dynamic_cast<AM_Shape*>(&graphic))
+        for (int i = 0; i < shape->getColourCount(); ++i)
+            state.colours.emplace_back(shape->getColour(i));
+    return state;
 }
 
 bool GraphicUndo::end() {
     if (AM_Graphic* const changed = graphic.get())
-        changed->writeGraphic(after);
-    return graphic && after != before;
+        after = getState(*changed);
+    return graphic && !(after == before);
 }
 
-void GraphicUndo::apply(const std::string& skin) const {
+void GraphicUndo::apply(const State& state) const {
     AM_Graphic* const changed = graphic.get();
     if (!changed)
         return;
     changed->resetProperties(); // the text leaves out what is as in a new one
-    viewMan.parseSetup(skin, changed->isNotDisposed());
+    viewMan.parseSetup(state.skin, changed->isNotDisposed());
+    if (auto* const shape = dynamic_cast<AM_Shape*>(changed))
+        for (int i = 0; i < std::ssize(state.colours); ++i)
+            shape->setColour(i, state.colours[i].get());
     viewMan.sendMessage(AM_Type_Control, AM_Message_GraphicChanged, 0, changed);
 }
 

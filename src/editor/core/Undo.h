@@ -165,11 +165,17 @@ public:
     void redo() override { apply(after); }
 
 private:
-    void apply(const std::string& skin) const;
+    struct State {
+        std::string skin;
+        std::vector<ControlRef<AM_Colour>> colours; // their names can change
+        bool operator==(const State&) const = default;
+    };
+    static State getState(AM_Graphic& graphic);
+    void apply(const State& state) const;
 
     AM_ViewMan& viewMan;
     ControlRef<AM_Graphic> graphic;
-    std::string before, after;
+    State before, after;
 };
 
 /// The channels of a colour, and its place in a gradient.

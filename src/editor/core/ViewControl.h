@@ -213,6 +213,8 @@ public:
     void setVisibleInLayers(bool visible, unsigned layers, bool withSiblings);
     void show(bool shows = true) { setVisibleInLayers(shows, ~0u, false); }
     void hide() { show(false); }
+    /// Shows it if the control around it shows one of its layers.
+    void updateLayerVisibility();
     unsigned getLayerMask() const { return layerMask; }
     void setLayerMask(unsigned mask) { layerMask = mask; }
     bool isContainer() const { return container; }
@@ -295,6 +297,7 @@ protected:
     void addLayerRows(PropertyRows& rows, std::span<std::string> names);
     /// What setVisibleInLayers does to one control; `withSiblings` when it does it to its siblings, too.
     virtual void changeVisibility(bool visible, unsigned layers, bool withSiblings);
+    void deselect(); // what is hidden isn't edited
     /// Shows the children in these layers as far as it shows itself, and hides the others.
     void showChildren(unsigned layers);
     /// Everywhere that it keeps a graphic.
@@ -328,7 +331,6 @@ private:
     void rename(std::string_view newName);
     void makeNameUnique();
     void cloneConnections(AM_ViewControl& clone) const;
-    void updateLayerVisibility();
     void forget(const AM_Object* gone);
     void tellClones(int message, int value, void* data);
     void followPrototype(int message, int value, void* data);

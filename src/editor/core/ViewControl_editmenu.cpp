@@ -197,7 +197,7 @@ void AM_ViewControl::createChild(const AM_ControlTypeInfo& type, AM_Point point)
         return;
     created->makeNameUnique();
     AM_ViewControl* const child = addControl(std::move(created), ~0u, true);
-    child->setEditMode(true);
+    child->setEditMode(viewMan->isEditMode());
     child->show();
     if (type.labelFlags & 0x3F00)
         child->addLabel(type.labelFlags);

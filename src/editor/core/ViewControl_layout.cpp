@@ -122,11 +122,18 @@ void AM_ViewControl::setVisibleInLayers(bool shows, unsigned layers, bool withSi
         next->changeVisibility(shows, layers, true);
 }
 
+void AM_ViewControl::deselect() {
+    if (!isSelected())
+        return;
+    controlFlags &= ~AM_Control_Selected;
+    viewMan->collectSelection();
+}
+
 void AM_ViewControl::changeVisibility(bool shows, unsigned layers, bool) {
     if (layerMask & layers) {
         if (visible && !shows)
             redraw();
-        controlFlags &= ~AM_Control_Selected;
+        deselect();
         visible = shows;
         showChildren(~0u);
     }

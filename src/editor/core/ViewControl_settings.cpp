@@ -15,7 +15,6 @@ void AM_ViewControl::collectGraphics(std::vector<ControlRef<AM_Graphic>*>& place
         places.push_back(&graphic);
 }
 
-/// Shows it if the control around it shows one of its layers.
 void AM_ViewControl::updateLayerVisibility() {
     const AM_ViewControl* const around = getParentControl();
     const bool shows = around && around->isVisible(false) &&
@@ -57,7 +56,10 @@ void AM_ViewControl::setSettings(const ControlSettings& settings) {
     controlFlags = settings.isLocked ? controlFlags | AM_Control_Locked : controlFlags & ~AM_Control_Locked;
 
     AM_ViewControl* const newParent = settings.parent.get();
-    AM_ViewControl* const newPrevious = settings.previous.get();
+    AM_ViewControl* newPrevious = settings.previous.get();
+    // One that still stands elsewhere, perhaps in this very control, comes back to its place before this one by itself.
+    if (newPrevious && newPrevious->getParentControl() != newParent)
+        newPrevious = newParent == getParentControl() ? getPreviousControl() : nullptr;
     if (newParent && (newParent != getParentControl() || newPrevious != getPreviousControl())) {
         redraw();
         unlink();

@@ -133,7 +133,7 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
         control->moveTo({around.x + x, around.y + y});
         last = control;
         control->connectParameterPort(0, parameter);
-        control->setEditMode(true);
+        control->setEditMode(editMode);
         control->show();
         if (editMode)
             addUndoObject(std::make_unique<CreateUndo>(*control, "create control"));

@@ -189,17 +189,17 @@ bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
         AM_STD::debugLog(row->opening);
         if (!togglePane(row->pane, row->initialises))
             AM_STD::debugLog(row->missing);
-    } else if (key == AM_Key_Left || key == AM_Key_Right)
+    } else if (editMode && (key == AM_Key_Left || key == AM_Key_Right))
         moveSelection(key == AM_Key_Left ? -1 : 1, 0);
-    else if (key == AM_Key_Up || key == AM_Key_Down)
+    else if (editMode && (key == AM_Key_Up || key == AM_Key_Down))
         moveSelection(0, key == AM_Key_Up ? -1 : 1);
-    else if (key == AM_Key_Back) {
+    else if (editMode && key == AM_Key_Back) {
         if (selected) {
             selected->deleteControl();
             validateUndo();
             collectSelection();
         }
-    } else if (key == AM_Key_Tab)
+    } else if (editMode && key == AM_Key_Tab)
         selectNextSibling();
     else if (key == AM_Key_Escape)
         setEditMode(!editMode);

@@ -147,7 +147,7 @@ void AM_View_Pane::changeVisibility(bool shows, unsigned layers, bool withSiblin
     if (getLayerMask() & layers) {
         if (visible && !shows)
             redraw();
-        setControlFlags(getControlFlags() & ~AM_Control_Selected);
+        deselect();
         visible = shows;
         updateAboveOverlays();
     }

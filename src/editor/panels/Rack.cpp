@@ -74,7 +74,7 @@ void AM_View_Rack::changeVisibility(bool shows, unsigned layers, bool) {
     if (getLayerMask() & layers) {
         if (visible && !shows)
             redraw();
-        setControlFlags(getControlFlags() & ~AM_Control_Selected);
+        deselect();
         visible = shows;
     }
     showChildren(shownUnits);

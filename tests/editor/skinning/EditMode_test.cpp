@@ -186,6 +186,10 @@ BOOST_AUTO_TEST_CASE(clones_follow_the_author_and_have_steps_of_their_own) {
     }
     BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
     undoAndRedo("colour");
+    click("Fader");
+    choose("Fader", "Colours/Background/warm");
+    BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
+    undoAndRedo("colour from the menu of what is selected");
 
     // What is done in play is no author's work.
     click("Fader");
@@ -283,6 +287,46 @@ BOOST_AUTO_TEST_CASE(layer_masks_and_locks) {
     drag("First", 20, 0);
     drag("First", 20, 0);
     BOOST_TEST(find("First").getBounds().x > x);
+}
+
+BOOST_AUTO_TEST_CASE(a_selected_pane_takes_in_what_is_selected_with_it) {
+    choose(AM_Point{300, 120}, "create control/Pane"); // behind the fader
+    const std::string pane = selected()->getName();
+    const std::string before = skinText();
+    click("Fader", platform::ModifierShift);
+    choose(pane, "Selection/embed to Layer");
+    BOOST_TEST(find("Fader").getParentControl() == &find(pane));
+    const std::string after = skinText();
+    viewMan().undo();
+    BOOST_TEST(skinText() == before);
+    viewMan().redo();
+    BOOST_TEST(skinText() == after);
+}
+
+BOOST_AUTO_TEST_CASE(what_a_layer_hides_is_safe) {
+    choose(AM_Point{300, 300}, "Layers/Create New");
+    choose(AM_Point{300, 300}, "Layers/Layer 1");
+    click("Fader");
+    choose(AM_Point{300, 300}, "Layers/Layer 2");
+    key(platform::KeyBack);
+    BOOST_TEST(viewMan().findControl("Fader"));
+    choose(AM_Point{300, 300}, "Layers/Layer 1");
+    click("Fader");
+    key(platform::KeyBack);
+    choose(AM_Point{300, 300}, "Layers/Layer 2");
+    viewMan().undo();
+    BOOST_TEST(!find("Fader").isVisible());
+    choose(AM_Point{300, 300}, "Layers/Layer 1");
+    BOOST_TEST(find("Fader").isVisible());
+}
+
+BOOST_AUTO_TEST_CASE(keys_change_no_skin_that_plays) {
+    const std::string before = skinText();
+    click("Fader");
+    key(platform::KeyEscape);
+    for (const int pressed : {platform::KeyRight, platform::KeyDown, platform::KeyTab, platform::KeyBack})
+        key(pressed);
+    BOOST_TEST(skinText() == before);
 }
 
 BOOST_AUTO_TEST_CASE(a_menu_that_undoes_leaves_no_trace) {

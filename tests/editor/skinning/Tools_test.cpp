@@ -131,6 +131,13 @@ BOOST_FIXTURE_TEST_CASE(work_on_a_shape_has_steps_of_its_own, Author) {
     BOOST_TEST(write() == before);
     viewMan().redo();
     BOOST_TEST(write() == after);
+
+    // Another name for one of its colours is no change of the shape.
+    choose(lab, "plate/colour 1/warm");
+    drag(on(lab, 0.1f, 0.95f), 0, -7);
+    viewMan().findColour("warm")->setName("hot");
+    viewMan().undo();
+    BOOST_TEST(write().find("value='hot'") != std::string::npos);
 }
 
 BOOST_FIXTURE_TEST_CASE(gradients_get_rows_of_fields, Author) {
