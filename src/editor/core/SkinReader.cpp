@@ -67,8 +67,11 @@ int SkinReader::getInteger(const char* attribute) {
     return line.getValue({attribute, AM_ScriptAttribute::Integer}, count) && count > 0 ? line.integers[0] : 0;
 }
 
-AM_ViewControl* SkinReader::find(AM_ViewControl* start, const char* name) const {
-    return start ? static_cast<AM_ViewControl*>(start->findByKey(name)) : nullptr;
+AM_ViewControl* SkinReader::find(const char* name, std::initializer_list<AM_ViewControl*> places) {
+    for (AM_ViewControl* const place : places)
+        if (AM_GuiObject* const found = place ? place->findByKey(name) : nullptr)
+            return static_cast<AM_ViewControl*>(found);
+    return nullptr;
 }
 
 /// Whether something can still stand in this object.
@@ -93,11 +96,9 @@ void SkinReader::readProperty() {
     const char* const value = getText("value");
     if (!controlName || !name)
         return;
-    AM_ViewControl* control = find(current.get(), controlName);
-    if (!control)
-        control = find(container.get(), controlName);
+    AM_ViewControl* control = find(controlName, {current.get(), container.get()});
     if (!control) {
-        control = find(viewMan.getRootControl(), controlName);
+        control = find(controlName, {viewMan.getRootControl()});
         if (!control)
             return;
         AM_ViewControl* around = control;
@@ -116,10 +117,7 @@ void SkinReader::readParameter() {
     const char* const converter = getText("valuestring");
     if (!controlName || !port || !module || !parameter)
         return;
-    AM_ViewControl* control = find(current.get(), controlName);
-    if (!control)
-        control = find(viewMan.getRootControl(), controlName);
-    if (control)
+    if (AM_ViewControl* const control = find(controlName, {current.get(), viewMan.getRootControl()}))
         control->connectParameter(port, module, parameter, converter ? converter : "");
 }
 
@@ -163,9 +161,7 @@ void SkinReader::readControl() {
     const uint32_t layerMask = hasMask ? line.hexValues[0] : ~0u;
 
     const char* const parentName = getText("parent");
-    AM_ViewControl* parent = parentName ? find(container.get(), parentName) : nullptr;
-    if (!parent && parentName)
-        parent = find(viewMan.getRootControl(), parentName);
+    AM_ViewControl* parent = parentName ? find(parentName, {container.get(), viewMan.getRootControl()}) : nullptr;
     if (!parent) {
         AM_STD::debugLog("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it", control->getName(),
                          parentName ? parentName : "");
@@ -187,8 +183,8 @@ void SkinReader::readListener() {
     const char* const sourcePort = getText("extport");
     if (!controlName || !portName || !sourceName || !sourcePort)
         return;
-    AM_ViewControl* const control = find(viewMan.getRootControl(), controlName);
-    AM_ViewControl* const source = find(viewMan.getRootControl(), sourceName);
+    AM_ViewControl* const control = find(controlName, {viewMan.getRootControl()});
+    AM_ViewControl* const source = find(sourceName, {viewMan.getRootControl()});
     if (!control || !source)
         return;
     const int port = control->findListenerPort(portName);
@@ -200,6 +196,17 @@ void SkinReader::readListener() {
 // --- Colours and graphics
 
 void SkinReader::readColour() {
+    readColour(nullptr);
+}
+
+void SkinReader::readColourElement() {
+    const char* const parentName = getText("parent");
+    if (AM_Colour* const parent = parentName ? viewMan.findColour(parentName) : nullptr)
+        readColour(parent);
+}
+
+/// The parent is the gradient that it belongs to, if any.
+void SkinReader::readColour(AM_Colour* parent) {
     const char* const name = getText("name");
     int count = 0;
     if (!name || !line.getValue({"rgba", AM_ScriptAttribute::Hexadecimal}, count) || line.hexValues[0] == 0)
@@ -207,36 +214,16 @@ void SkinReader::readColour() {
     AM_Colour* colour = viewMan.findColour(name);
     if (colour)
         colour->setRGBA(line.hexValues[0]);
-    else {
+    else if (!parent || hasRoom(*parent)) {
         auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
         colour = created.get();
         if (!editable)
             mark(*colour);
-        viewMan.addColour(std::move(created));
-    }
-    if (line.getValue({"location", AM_ScriptAttribute::Float}, count) && count > 0)
-        colour->setLocation(line.floats[0]);
-}
-
-void SkinReader::readColourElement() {
-    const char* const name = getText("name");
-    const char* const parentName = getText("parent");
-    AM_Colour* const parent = parentName ? viewMan.findColour(parentName) : nullptr;
-    int count = 0;
-    if (!name || !parent || !line.getValue({"rgba", AM_ScriptAttribute::Hexadecimal}, count) || line.hexValues[0] == 0)
-        return;
-    AM_Colour* colour = viewMan.findColour(name);
-    if (colour)
-        colour->setRGBA(line.hexValues[0]);
-    else if (hasRoom(*parent)) {
-        auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
-        colour = created.get();
-        if (!editable)
-            mark(*colour);
-        parent->addChild(created.release());
+        parent ? parent->addChild(created.release()) : viewMan.addColour(std::move(created));
     } else
         return;
-    colour->setIsElement(true);
+    if (parent)
+        colour->setIsElement(true);
     if (line.getValue({"location", AM_ScriptAttribute::Float}, count) && count > 0)
         colour->setLocation(line.floats[0]);
 }

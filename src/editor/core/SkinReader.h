@@ -3,8 +3,10 @@
 #include "editor/graphics/ControlRef.h"
 #include "storage/ScriptLine.h"
 
+#include <initializer_list>
 #include <string_view>
 
+class AM_Colour;
 class AM_GuiObject;
 class AM_ViewControl;
 class AM_ViewMan;
@@ -38,6 +40,7 @@ private:
     void readViewProperty();
     void readColour();
     void readColourElement();
+    void readColour(AM_Colour* parent);
     void readListener();
     void readInclude();
     void readAlternative();
@@ -45,7 +48,7 @@ private:
 
     const char* getText(const char* attribute); // null when the line doesn't have it
     int getInteger(const char* attribute);
-    AM_ViewControl* find(AM_ViewControl* start, const char* name) const;
+    static AM_ViewControl* find(const char* name, std::initializer_list<AM_ViewControl*> places); // the first one wins
     void mark(AM_GuiObject& object) const; // what plays isn't edited or saved
 
     AM_ViewMan& viewMan;
