@@ -15,11 +15,20 @@ AM_Rect inset(const AM_Rect& rect, float distance) {
     return {rect.x + distance, rect.y + distance, rect.width - 2 * distance, rect.height - 2 * distance};
 }
 
-void fill(AM_Context& context, const std::vector<AM_Vec2>& points) {
+// Without a colour nothing is painted.
+
+void fill(AM_Context& context, const std::vector<AM_Vec2>& points, const AM_Colour* colour) {
+    if (!colour)
+        return;
+    context.setPaintColour(colour);
     context.fillPolygon(points.data(), static_cast<int>(points.size()));
 }
 
-void stroke(AM_Context& context, const std::vector<AM_Vec2>& points, float width, bool closed = true) {
+void stroke(AM_Context& context, const std::vector<AM_Vec2>& points, float width, const AM_Colour* colour,
+            bool closed = true) {
+    if (!colour)
+        return;
+    context.setPaintColour(colour);
     context.drawPolyline(points.data(), static_cast<int>(points.size()), width, closed);
 }
 
@@ -95,14 +104,8 @@ void AM_RoundRect::draw(AM_Context& context, const AM_Rect& rect, float, float, 
     const float width = getBorder(rect), corner = getRadius(rect);
     if (corner >= 1) {
         const auto outline = buildRoundRectOutline(inset(rect, width / 2), corner - width / 2);
-        if (fillColour) {
-            context.setPaintColour(fillColour);
-            fill(context, outline);
-        }
-        if (borderColour) {
-            context.setPaintColour(borderColour);
-            stroke(context, outline, width);
-        }
+        fill(context, outline, fillColour);
+        stroke(context, outline, width, borderColour);
         return;
     }
     if (fillColour) {
@@ -141,8 +144,10 @@ void AM_LolliRect::draw(AM_Context& context, const AM_Rect& rect, float, float, 
         float layerRadius = corner, alpha = bounded(shadowAlpha, 0, 1);
         for (int i = 0; i == 0 || (static_cast<float>(i) < shadow / 2 && alpha > visible); ++i) {
             context.setColour(colour->getRed(), colour->getGreen(), colour->getBlue(), alpha);
-            if (layer.width > 0 && layer.height > 0)
-                fill(context, buildRoundRectOutline(layer, layerRadius));
+            if (layer.width > 0 && layer.height > 0) {
+                const auto outline = buildRoundRectOutline(layer, layerRadius);
+                context.fillPolygon(outline.data(), static_cast<int>(outline.size()));
+            }
             layer = inset(layer, -1);
             layerRadius = corner + 1;
             alpha *= fade;
@@ -150,14 +155,8 @@ void AM_LolliRect::draw(AM_Context& context, const AM_Rect& rect, float, float, 
     }
 
     const auto outline = buildRoundRectOutline(inset(body, width / 2), corner - width / 2);
-    if (AM_Colour* const colour = getColour(0)) {
-        context.setPaintColour(colour);
-        fill(context, outline);
-    }
-    if (AM_Colour* const colour = getColour(1)) {
-        context.setPaintColour(colour);
-        stroke(context, outline, width);
-    }
+    fill(context, outline, getColour(0));
+    stroke(context, outline, width, getColour(1));
 }
 
 // --- Rectangle with a caption
@@ -190,34 +189,23 @@ void AM_CaptionRect::drawRound(AM_Context& context, const AM_Rect& rect, float c
     const float bandHeight =
         std::max(std::min(caption - corner, rect.height - 2 * corner), 1.f); // ends above the corners
     const AM_Vec2 left{outline[0].x, outline[0].y + bandHeight}, right{outline[half - 1].x, left.y};
-    if (band) {
-        std::vector<AM_Vec2> points(outline.begin(), outline.begin() + half);
-        points.insert(points.end(), {right, left});
-        context.setPaintColour(band);
-        fill(context, points);
-    }
-    if (body) {
-        std::vector<AM_Vec2> points{left, right};
-        points.insert(points.end(), outline.begin() + half, outline.end());
-        context.setPaintColour(body);
-        fill(context, points);
-    }
+    std::vector<AM_Vec2> upper(outline.begin(), outline.begin() + half), lower{left, right};
+    upper.insert(upper.end(), {right, left});
+    lower.insert(lower.end(), outline.begin() + half, outline.end());
+    fill(context, upper, band);
+    fill(context, lower, body);
 
     AM_Colour* const upperLeft = getColour(2);
     AM_Colour* const lowerRight = getColour(3);
-    if (!upperLeft)
-        return;
-    context.setPaintColour(upperLeft);
-    if (!lowerRight)
-        return stroke(context, outline, width);
+    if (!upperLeft || !lowerRight)
+        return stroke(context, outline, width, upperLeft);
 
     // The halves meet in the middle of the lower left and the upper right corner.
     std::vector<AM_Vec2> points(outline);
     std::rotate(points.begin(), points.end() - outline.size() / 8, points.end());
     points.push_back(points.front());
-    stroke(context, {points.begin(), points.begin() + half + 1}, width, false);
-    context.setPaintColour(lowerRight);
-    stroke(context, {points.begin() + half, points.end()}, width, false);
+    stroke(context, {points.begin(), points.begin() + half + 1}, width, upperLeft, false);
+    stroke(context, {points.begin() + half, points.end()}, width, lowerRight, false);
 }
 
 void AM_CaptionRect::drawSquare(AM_Context& context, const AM_Rect& rect, float width, AM_Colour* body,
@@ -242,9 +230,8 @@ void AM_CaptionRect::drawSquare(AM_Context& context, const AM_Rect& rect, float 
     if (!lowerRight)
         return context.drawRect(middle, width);
     const AM_Vec2 bottomLeft{middle.x, middle.y + middle.height}, topRight{middle.x + middle.width, middle.y};
-    stroke(context, {bottomLeft, {middle.x, middle.y}, topRight}, width, false);
-    context.setPaintColour(lowerRight);
-    stroke(context, {bottomLeft, {topRight.x, bottomLeft.y}, topRight}, width, false);
+    stroke(context, {bottomLeft, {middle.x, middle.y}, topRight}, width, upperLeft, false);
+    stroke(context, {bottomLeft, {topRight.x, bottomLeft.y}, topRight}, width, lowerRight, false);
 }
 
 // --- Star
@@ -326,12 +313,6 @@ std::vector<AM_Vec2> AM_ShapeStar::getOutline(const AM_Rect& rect, float value, 
 void AM_ShapeStar::draw(AM_Context& context, const AM_Rect& rect, float value, float, float, AM_Colour* colour,
                         AM_Colour*) {
     const auto outline = buildOutline(rect, value, false);
-    if (AM_Colour* const fillColour = colour ? colour : getColour(0)) {
-        context.setPaintColour(fillColour);
-        fill(context, outline);
-    }
-    if (AM_Colour* const lineColour = getColour(1)) {
-        context.setPaintColour(lineColour);
-        stroke(context, outline, bounded(outlineWidth, 0, 100));
-    }
+    fill(context, outline, colour ? colour : getColour(0));
+    stroke(context, outline, bounded(outlineWidth, 0, 100), getColour(1));
 }
