@@ -1,6 +1,7 @@
 #include "bridge/ViewInterface.h"
 #include "editor/browser/PresetActions.h"
 #include "editor/browser/PresetSelector.h"
+#include "editor/controls/Painting.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -21,13 +22,11 @@ void AM_View_PresetSelector::draw(AM_Context& context) {
         showCurrentPreset();
     paintBackground(context);
     removeScrollBar();
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     if (countItems() == 0)
         drawEmpty(context);
     else
         isGrid ? drawGrid(context) : drawList(context);
-    context.popClip();
 }
 
 void AM_View_PresetSelector::drawEmpty(AM_Context& context) const {

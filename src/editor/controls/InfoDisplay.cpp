@@ -140,8 +140,7 @@ AM_Rect AM_View_InfoDisplay::getLine(const AM_Rect& from, float offset) const {
 void AM_View_InfoDisplay::draw(AM_Context& context) {
     if (quiet && showTicks < 1)
         return;
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     paintGraphic(*this, context, 0, 1);
     fillWithColour(*this, context, k_Background, bounds);
     frameWithColour(*this, context, k_Border);
@@ -152,7 +151,6 @@ void AM_View_InfoDisplay::draw(AM_Context& context) {
         drawRecord(context, area);
     else
         drawIdle(context, area);
-    context.popClip();
 }
 
 void AM_View_InfoDisplay::drawIdle(AM_Context& context, const AM_Rect& area) const {

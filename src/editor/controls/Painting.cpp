@@ -47,11 +47,11 @@ void fillWithColour(AM_ViewControl& control, AM_Context& context, int slot, cons
     }
 }
 
-void frameWithColour(AM_ViewControl& control, AM_Context& context, int slot) {
+void frameWithColour(AM_ViewControl& control, AM_Context& context, int slot, float lineWidth) {
     if (const AM_Colour* const colour = control.getColour(slot)) {
         const AM_Rect& bounds = control.getBounds();
         context.setPaintColour(colour);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 1);
+        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, lineWidth);
     }
 }
 

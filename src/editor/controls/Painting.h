@@ -29,7 +29,8 @@ void paintGraphic(AM_ViewControl& control, AM_Context& context, int slot, float 
 /// A graphic as wide as the way it runs along, at the value's place, 0 to 1.
 void paintHandle(AM_Context& context, AM_Graphic* handle, AM_Rect way, bool vertical, float position);
 void fillWithColour(AM_ViewControl& control, AM_Context& context, int slot, const AM_Rect& rect);
-void frameWithColour(AM_ViewControl& control, AM_Context& context, int slot); // a line around the bounds
+/// A line around the bounds.
+void frameWithColour(AM_ViewControl& control, AM_Context& context, int slot, float lineWidth = 1);
 /// The colour for text, black when the slot is empty.
 void setTextColour(AM_ViewControl& control, AM_Context& context, int slot);
 

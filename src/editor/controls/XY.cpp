@@ -86,10 +86,7 @@ void AM_View_XY::mouseDoubleClick(AM_Point, int) {
 void AM_View_XY::draw(AM_Context& context) {
     const BoundsClip clip(*this, context);
     fillWithColour(*this, context, k_Background, bounds);
-    if (const AM_Colour* const colour = getColour(k_Border)) {
-        context.setPaintColour(colour);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 0.8f);
-    }
+    frameWithColour(*this, context, k_Border, 0.8f);
     paintGraphic(*this, context, k_BackGraphic, 1);
 
     const float x = getPosition(k_X), y = 1 - getPosition(k_Y);

@@ -1,5 +1,6 @@
 #include "editor/editors/EQView.h"
 
+#include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/editors/Limits.h"
@@ -91,8 +92,7 @@ void FixedEqView::drawCurve(AM_Context& context, bool isModulated) {
 }
 
 void FixedEqView::draw(AM_Context& context) {
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     drawFrame(context);
     for (const int slot : {k_Meter, k_Value})
         if (const AM_Colour* const colour = getColour(slot)) {
@@ -110,7 +110,6 @@ void FixedEqView::draw(AM_Context& context) {
         }
     if (AM_Graphic* const handle = getGraphic(k_FirstHandle + maxBands))
         handle->drawDefault(context, getGainHandleRect(), 1);
-    context.popClip();
 }
 
 AM_Rect FixedEqView::getHandleRect(int band) const {

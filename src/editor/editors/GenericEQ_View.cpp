@@ -1,6 +1,7 @@
 #include "editor/editors/GenericEQ_View.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/editors/Limits.h"
@@ -257,8 +258,7 @@ void AM_View_GenericEQ_View::drawMeterCurve(AM_Context& context) {
 void AM_View_GenericEQ_View::draw(AM_Context& context) {
     if (!isFilterConfigurationInitialized)
         initializeFilterConfigurations();
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     drawFrame(context);
     if (getColour(k_Value))
         drawValueCurve(context);
@@ -267,5 +267,4 @@ void AM_View_GenericEQ_View::draw(AM_Context& context) {
     for (int band = 0; band < bandCount; ++band)
         drawHandle(context, band);
     drawGainHandle(context);
-    context.popClip();
 }

@@ -14,10 +14,7 @@ static const AM_Vec2 k_PixelCentre = {0.5f, 0.5f};
 
 void AM_View_GenericStep::draw(AM_Context& context) {
     fillWithColour(*this, context, k_Background, bounds);
-    if (const AM_Colour* const colour = getColour(k_Border)) {
-        context.setPaintColour(colour);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 0.8f);
-    }
+    frameWithColour(*this, context, k_Border, 0.8f);
     paintGraphic(*this, context, 0, 1);
     if (const AM_Colour* const colour = getColour(k_Dot)) {
         const float middle = bounds.y + bounds.height / 2;

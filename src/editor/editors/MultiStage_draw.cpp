@@ -29,15 +29,11 @@ enum {
 static constexpr float k_BandHeight = 12; // of the loop, along the top edge
 
 void AM_View_MultiStage::draw(AM_Context& context) {
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     fillWithColour(*this, context, k_Background, bounds);
     paintGraphic(*this, context, 0, 1);
     drawHeader(context);
-    if (const AM_Colour* const colour = getColour(k_Border)) {
-        context.setPaintColour(colour);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 0.8f);
-    }
+    frameWithColour(*this, context, k_Border, 0.8f);
     for (int mode = 0; mode < 3; ++mode)
         if (mode != editMode)
             drawModeButton(context, mode);
@@ -60,7 +56,6 @@ void AM_View_MultiStage::draw(AM_Context& context) {
     }
     for (int i = 0; envelope.numSegments >= 0 && i <= envelope.getNumDrawnSegments(); ++i)
         drawPoint(context, i);
-    context.popClip();
 }
 
 void AM_View_MultiStage::drawModeButton(AM_Context& context, int mode) {

@@ -21,13 +21,9 @@ struct WaveBlend {
 };
 
 void AM_View_Multipoint::draw(AM_Context& context) {
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     fillWithColour(*this, context, k_Background, bounds);
-    if (const AM_Colour* const colour = getColour(k_Border)) {
-        context.setPaintColour(colour);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 0.8f);
-    }
+    frameWithColour(*this, context, k_Border, 0.8f);
     paintGraphic(*this, context, 0, 1);
     if (const AM_Colour* const colour = getColour(k_Text)) {
         context.setPaintColour(colour);
@@ -46,7 +42,6 @@ void AM_View_Multipoint::draw(AM_Context& context) {
         context.setPaintColour(getColour(k_SelectDot));
         context.drawRect(dragRect, 1);
     }
-    context.popClip();
 }
 
 // --- Curves

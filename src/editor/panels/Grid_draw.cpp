@@ -34,10 +34,7 @@ static void drawFrame(AM_Context& context, const AM_Colour* colour, const AM_Rec
 
 void AM_View_Grid::draw(AM_Context& context) {
     fillWithColour(*this, context, Colour_Background, bounds);
-    if (const AM_Colour* const border = getColour(Colour_Border)) {
-        context.setPaintColour(border);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 0.8f);
-    }
+    frameWithColour(*this, context, Colour_Border, 0.8f);
     paintGraphic(*this, context, Graphic_Background, 1);
 
     for (int row = 0; row < rows; ++row)

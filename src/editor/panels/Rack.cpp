@@ -284,17 +284,13 @@ void AM_View_Rack::buildContextMenu(ControlMenu& menu) {
 // --- Drawing. Members are cut off at the rack's edges.
 
 void AM_View_Rack::drawWithChildren(AM_Context& context, const AM_Rect& dirty, bool drawSelf, bool drawOverlays) {
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     AM_ViewControl::drawWithChildren(context, dirty, drawSelf, drawOverlays);
-    context.popClip();
 }
 
 void AM_View_Rack::drawAll(AM_Context& context) {
-    context.pushClip();
-    context.clipTo(bounds);
+    const BoundsClip clip(*this, context);
     AM_ViewControl::drawAll(context);
-    context.popClip();
 }
 
 void AM_View_Rack::draw(AM_Context& context) {

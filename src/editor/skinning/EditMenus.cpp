@@ -362,10 +362,7 @@ void AM_View_EditMenus::buildContextMenu(ControlMenu& menu) {
 void AM_View_EditMenus::draw(AM_Context& context) {
     context.setFontSize(fontSize);
     fillWithColour(*this, context, k_Background, bounds);
-    if (AM_Colour* const border = getColour(k_Border)) {
-        context.setPaintColour(border);
-        context.drawRect({bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1}, 1);
-    }
+    frameWithColour(*this, context, k_Border);
     setTextColour(*this, context, k_Text);
     if (mode == Mode::Channel) {
         if (target && colour)
