@@ -149,12 +149,8 @@ void AM_View_Button::showInfo() {
 
 bool AM_View_Button::mouseDown(AM_Point point, int modifiers) {
     AM_ViewMan& viewMan = *getViewMan();
-    if ((modifiers & platform::ModifierSecondary) && getParamInfo(k_ValuePort)) {
-        ControlMenu menu(*this, point);
-        collectPortParameters(menu);
-        addAssignMenu(menu);
-        return menu.show();
-    }
+    if ((modifiers & platform::ModifierSecondary) && getParamInfo(k_ValuePort))
+        return showParameterMenu(*this, point);
     if (isMaster)
         tellGroup(onValue);
     if (AM_View_Button* const first = master.get()) {

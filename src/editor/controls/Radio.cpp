@@ -76,12 +76,8 @@ bool AM_View_Radio::mouseDown(AM_Point point, int modifiers) {
     int port = 0;
     while (row >= getNumRows(port))
         row -= getNumRows(port++);
-    if (modifiers & platform::ModifierSecondary) {
-        ControlMenu menu(*this, point);
-        collectPortParameters(menu);
-        addAssignMenu(menu);
-        return menu.show();
-    }
+    if (modifiers & platform::ModifierSecondary)
+        return showParameterMenu(*this, point);
     const AM_ParamInfo& parameter = *getParamInfo(port);
     const uint32_t value = toBits(getInterface().getParameterValue(parameter.ParamID).number());
     setPortValue(port, static_cast<float>(value ^ findBit(toBits(parameter.maxValue), row)));

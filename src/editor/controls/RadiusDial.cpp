@@ -86,12 +86,8 @@ float AM_View_RadiusDial::intoTurn(float value) const {
 
 bool AM_View_RadiusDial::mouseDown(AM_Point point, int modifiers) {
     pressPoint = point;
-    if (modifiers & platform::ModifierSecondary) {
-        ControlMenu menu(*this, point);
-        collectPortParameters(menu);
-        addAssignMenu(menu);
-        return menu.show();
-    }
+    if (modifiers & platform::ModifierSecondary)
+        return showParameterMenu(*this, point);
     const AM_Graphic* const ball = getGraphic(k_Ball);
     const AM_Rect place = ball ? getPlace(*ball, values[k_Angle], values[k_Radius]) : AM_Rect{};
     ballDrag = ball && place.contains(point);

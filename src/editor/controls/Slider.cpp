@@ -170,12 +170,8 @@ float AM_View_Slider::getAbsoluteValue(AM_Point point) const {
 // --- What the user does
 
 bool AM_View_Slider::mouseDown(AM_Point point, int modifiers) {
-    if ((modifiers & platform::ModifierSecondary) && getParamInfo(k_ValuePort)) {
-        ControlMenu menu(*this, point);
-        collectPortParameters(menu);
-        addAssignMenu(menu);
-        return menu.show();
-    }
+    if ((modifiers & platform::ModifierSecondary) && getParamInfo(k_ValuePort))
+        return showParameterMenu(*this, point);
     if (modifiers & platform::ModifierControl) {
         setPortValue(k_ValuePort, curveValue(k_ValuePort, ToControl, defaultValue));
         return false;

@@ -79,3 +79,10 @@ void AM_AttachRequest::offer(AM_ViewControl& control) const {
 bool ControlMenu::show() {
     return owner.getViewMan()->showPopupMenu(std::move(popup));
 }
+
+bool showParameterMenu(AM_ViewControl& control, AM_Point point) {
+    ControlMenu menu(control, point);
+    control.collectPortParameters(menu);
+    control.addAssignMenu(menu);
+    return menu.show();
+}

@@ -50,6 +50,9 @@ private:
     PopupMenu popup;
 };
 
+/// What most controls offer at a secondary press: their parameters, and to assign controllers. Answers as show does.
+bool showParameterMenu(AM_ViewControl& control, AM_Point point);
+
 /// The data of AM_Message_ListPanes and its like: whoever fits offers itself.
 struct AM_AttachRequest {
     ControlMenu& menu;
