@@ -52,14 +52,17 @@ void AM_ViewControl::addLayerRows(PropertyRows& rows, std::span<std::string> nam
 
 // --- Writing
 
+/// Of a control, those behind it, and their children.
+static void writeTree(AM_ViewControl* control, std::string& skin, void (AM_ViewControl::*write)(std::string&)) {
+    for (; control; control = control->getNextControl())
+        if (control->isNotDisposed()) { // not the editor's own, with all that is in it
+            (control->*write)(skin);
+            writeTree(control->getFirstChildControl(), skin, write);
+        }
+}
+
 void AM_ViewControl::writeControls(std::string& skin) {
-    for (AM_ViewControl* control = this; control; control = control->getNextControl()) {
-        if (!control->isNotDisposed())
-            continue; // the editor's own, with all that is in it
-        control->writeControl(skin);
-        if (AM_ViewControl* const child = control->getFirstChildControl())
-            child->writeControls(skin);
-    }
+    writeTree(this, skin, &AM_ViewControl::writeControl);
 }
 
 void AM_ViewControl::writeControl(std::string& skin) {
@@ -102,13 +105,7 @@ void AM_ViewControl::writeControl(std::string& skin) {
 }
 
 void AM_ViewControl::writeAllProperties(std::string& skin) {
-    for (AM_ViewControl* control = this; control; control = control->getNextControl()) {
-        if (!control->isNotDisposed())
-            continue;
-        control->writeProperties(skin);
-        if (AM_ViewControl* const child = control->getFirstChildControl())
-            child->writeAllProperties(skin);
-    }
+    writeTree(this, skin, &AM_ViewControl::writeProperties);
 }
 
 void AM_ViewControl::writeProperties(std::string& skin) {
