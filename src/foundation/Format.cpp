@@ -297,12 +297,7 @@ int SScanf_va(const char* text, const char* format, AM_VarArgs targets) {
         ++format;
     int fields = 0;
     while (*text && *format) {
-        if (*format != '%') {
-            ++format;
-            ++text;
-            continue;
-        }
-        if (*++format == '%') {
+        if (*format != '%' || *++format == '%') {
             ++format;
             ++text;
             continue;
