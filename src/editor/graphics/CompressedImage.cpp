@@ -5,7 +5,7 @@
 void AM_ViewCompressedImageData::clear() {
     runs.clear();
     pixels.clear();
-    compressed = drawn = false;
+    drawn = false;
 }
 
 void AM_ViewCompressedImageData::compressFrom(const AM_Context& context) {
@@ -21,7 +21,6 @@ void AM_ViewCompressedImageData::compressFrom(const AM_Context& context) {
             runs.push_back({first, y, x - first});
             pixels.insert(pixels.end(), row + first, row + x);
         }
-    compressed = true;
 }
 
 void AM_ViewCompressedImageData::drawInto(AM_Context& context, int x, int y) {

@@ -15,7 +15,6 @@ public:
     void drawInto(AM_Context& context, int x, int y);        // replaces what was there
     void blendInto(AM_Context& context, int x, int y) const; // lies over it, inside the clip
 
-    bool isCompressed() const { return compressed; }
     bool isDrawn() const { return drawn; } // since the last `clear`
 
 private:
@@ -24,5 +23,5 @@ private:
     };
     std::vector<Run> runs;
     std::vector<AM_Pixel> pixels; // of all runs
-    bool compressed = false, drawn = false;
+    bool drawn = false;
 };
