@@ -180,7 +180,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     }
 }
 
-int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int event) {
+int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int chunk) {
     AM_VoiceRecord& voice = voices[index];
     const bool tied = call.endedGate >= tieGate;
     constexpr int usualTranspose = -12; // songs rely on it: "Transpose" has no effect here
@@ -197,7 +197,7 @@ int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int event) {
     if (playing == AM_VoiceRecord::Sounding && !tied) {
         fadeOut(voice, 32);
         tellVoices(call.context, index, 2, velocity, pitch);
-        return event + call.count + 31;
+        return chunk + call.count + 31;
     }
     startVoice(voice, key, pitch, pitch, velocity);
     alternate = -alternate;

@@ -102,7 +102,7 @@ void AM_VoiceCircuitMin::processMono(Call& call) {
     walkVoices(call, &AM_VoiceCircuitMin::handleMonoEvent);
 }
 
-int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int event) {
+int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int chunk) {
     AM_VoiceRecord& voice = voices[index];
     if (index >= call.stack)
         return AM_VoiceRecord::k_NoEvent;

@@ -31,7 +31,8 @@ void AM_VoiceCircuitMin::processPoly(Call& call) {
     checkHangingNotes();
 }
 
-/// Gives the notes of the call to groups of voices; a group plays one note.
+/// Gives the notes of the call to groups of voices; a group plays one note. Which one the scheduler has chosen: slots
+/// count from the last group down.
 void AM_VoiceCircuitMin::mapNoteToVoice(Call& call) {
     const int limit = call.count * k_FramesPerChunk;
     for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
@@ -85,11 +86,11 @@ int AM_VoiceCircuitMin::findNearGroup(Call& call, int key, int fallback) const {
     return fallback;
 }
 
-int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
+int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int chunk) {
     AM_VoiceRecord& voice = voices[index];
     if (voice.nextVelocity <= 0) {
         if (call.suppressStart)
-            return event;
+            return chunk;
         if (voice.playing == AM_VoiceRecord::Sounding) {
             release(call, index, 0, 0);
             voice.gate = false;
@@ -106,7 +107,7 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
     if (wasSounding && !values.continuousEnv && isPolyMode()) {
         fadeOut(voice, 32);
         tellVoices(call.context, index, 2, velocity, pitch);
-        return event + call.count + 31; // the note waits for the end of the fade
+        return chunk + call.count + 31; // the note waits for the end of the fade
     }
     if (voice.playing == AM_VoiceRecord::Stolen)
         AM_STD::debugLog("oopsidoopsie - stealing a stolen note!");
@@ -139,7 +140,7 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int event) {
         return AM_VoiceRecord::k_NoEvent;
     constexpr int shortestNote = 8;
     voice.nextVelocity = 0;
-    return event + shortestNote;
+    return chunk + shortestNote;
 }
 
 /// The voice whose modulation values the rest of the engine sees.
