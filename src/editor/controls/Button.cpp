@@ -62,9 +62,7 @@ void AM_View_Button::connectParameterPort(int port, const AM_ParamInfo* paramete
         maxValue = parameter->maxValue;
         defaultValue = parameter->defaultValue;
         if (!first.valueToString || first.valueToString == getViewMan()->getValueToString("generic"))
-            valueNames = ValueNames(minValue, maxValue, [&](float entry) {
-                return getInterface().getParameterText(parameter->ParamID, entry);
-            });
+            valueNames = nameValues(*this, *parameter);
     }
     AM_ViewControl::connectParameterPort(port, parameter);
 }

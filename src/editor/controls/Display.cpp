@@ -65,9 +65,7 @@ void AM_View_Display::connectParameterPort(int port, const AM_ParamInfo* paramet
         if (parameter->has(AM_ParamFlag_ModSourceSelector) && maxValue > 10)
             valueMenu = findValueMenu("ModulationMenu");
         if (!valueMenu)
-            valueNames = ValueNames(minValue, maxValue, [&](float entry) {
-                return getInterface().getParameterText(parameter->ParamID, entry);
-            });
+            valueNames = nameValues(*this, *parameter);
     } else if (port == 1 && parameter) {
         meterMin = parameter->minValue;
         meterMax = parameter->maxValue;

@@ -1,6 +1,5 @@
 #include "editor/controls/Knob.h"
 
-#include "bridge/ViewInterface.h"
 #include "editor/controls/Label.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
@@ -63,9 +62,7 @@ void AM_View_Knob::connectParameterPort(int port, const AM_ParamInfo* parameter)
         menuTexts = {};
         enabled = true;
         if (parameter)
-            menuTexts = ValueNames(parameter->minValue, parameter->maxValue, [&](float entry) {
-                return getInterface().getParameterText(parameter->ParamID, entry);
-            });
+            menuTexts = nameValues(*this, *parameter);
     }
     AM_ViewControl::connectParameterPort(port, parameter);
 }

@@ -1,6 +1,5 @@
 #include "editor/controls/MultiKnob.h"
 
-#include "bridge/ViewInterface.h"
 #include "editor/controls/Label.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
@@ -46,9 +45,7 @@ void AM_View_MultiKnob::connectParameterPort(int port, const AM_ParamInfo* param
         data.maximum = parameter->maxValue;
         data.defaultValue = parameter->defaultValue;
         if (port % 2 == 1)
-            data.texts = ValueNames(data.minimum, data.maximum, [&](float entry) {
-                return getInterface().getParameterText(parameter->ParamID, entry);
-            });
+            data.texts = nameValues(*this, *parameter);
         if (port == k_Value)
             dragSensitivity = chooseSensitivity(data.maximum - data.minimum);
     }

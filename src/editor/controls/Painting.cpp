@@ -7,6 +7,7 @@
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
+#include "model/ParamInfo.h"
 
 #include <algorithm>
 #include <cmath>
@@ -76,6 +77,11 @@ AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range
     }
     const float line = area.x - area.width * (minimum - zero) / range, width = area.width * length;
     return {way < 0 ? line - width : line, area.y, width, area.height};
+}
+
+ValueNames nameValues(const AM_ViewControl& control, const AM_ParamInfo& parameter) {
+    return {parameter.minValue, parameter.maxValue,
+            [&](float value) { return control.getInterface().getParameterText(parameter.ParamID, value); }};
 }
 
 void showValueText(AM_ViewControl& control, int port, std::string_view text) {

@@ -8,6 +8,7 @@
 class AM_Context;
 class AM_Graphic;
 class AM_ViewControl;
+struct AM_ParamInfo;
 
 // What many controls paint, and tell, in the same way. Slots that hold nothing paint nothing.
 
@@ -38,5 +39,7 @@ void setTextColour(AM_ViewControl& control, AM_Context& context, int slot);
 /// hold zero.
 AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range, bool vertical, float zero = 0);
 
+/// What a parameter's whole values are called.
+ValueNames nameValues(const AM_ViewControl& control, const AM_ParamInfo& parameter);
 /// Shows a value in the info display, with the parameter of the port and its module.
 void showValueText(AM_ViewControl& control, int port, std::string_view text);

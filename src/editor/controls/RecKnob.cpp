@@ -49,8 +49,7 @@ void AM_View_Rec_Knob::connectParameterPort(int port, const AM_ParamInfo* parame
         defaultValue = parameter->defaultValue;
         dragSensitivity = chooseSensitivity(*parameter);
     } else if (port == k_MenuPort && parameter) {
-        menuTexts = ValueNames(parameter->minValue, parameter->maxValue,
-                               [&](float entry) { return getInterface().getParameterText(parameter->ParamID, entry); });
+        menuTexts = nameValues(*this, *parameter);
     }
     AM_ViewControl::connectParameterPort(port, parameter);
 }

@@ -43,9 +43,7 @@ void AM_View_Slider::connectParameterPort(int port, const AM_ParamInfo* paramete
         listMode = parameter->kind() == AM_Param_Integer;
         valueTexts = {};
         if (listMode)
-            valueTexts = ValueNames(minValue, maxValue, [&](float entry) {
-                return getInterface().getParameterText(parameter->ParamID, entry);
-            });
+            valueTexts = nameValues(*this, *parameter);
     }
     AM_ViewControl::connectParameterPort(port, parameter);
     if (port == k_FeedbackPort && parameter)

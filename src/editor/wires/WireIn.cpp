@@ -1,6 +1,6 @@
 #include "editor/wires/WireIn.h"
 
-#include "bridge/ViewInterface.h"
+#include "editor/controls/Painting.h"
 #include "editor/core/ViewMan.h"
 #include "editor/wires/WireDesk.h"
 #include "foundation/Format.h"
@@ -39,9 +39,7 @@ void AM_View_WireIn::connectParameterPort(int port, const AM_ParamInfo* paramete
         if (parameter && parameter->type == AM_Param_Integer) {
             if (parameter->has(AM_ParamFlag_ModSourceSelector) && parameter->maxValue > 10)
                 sourceMenu = findValueMenu("ModulationMenu");
-            sourceNames = ValueNames(parameter->minValue, parameter->maxValue, [&](float step) {
-                return getInterface().getParameterText(parameter->ParamID, step);
-            });
+            sourceNames = nameValues(*this, *parameter);
         }
     } else if (port == Port_Sequence && parameter)
         setTimerEnabled(true);
