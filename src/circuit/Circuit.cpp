@@ -433,34 +433,7 @@ void AM_CircuitObject::runModules(int firstChunk, int numChunks, uint8_t runFlag
     restoreRoutes(context);
 }
 
-void AM_CircuitObject::runModule(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
-    const int lastValue = (firstChunk + numChunks) * k_ValuesPerChunk - 1;
-    const bool enabled = entry.flags & AM_ModuleEntry::Enabled;
-    AM_AudioObject* observer = enabled ? checkWatchers(entry.module, lastValue) : nullptr;
-
-    if (entry.flags & AM_ModuleEntry::FadeMask)
-        crossfade(firstChunk, numChunks, entry, context);
-    else if (enabled && entry.process)
-        entry.process(firstChunk, numChunks, entry, context);
-
-    const int firstOutput = entry.module->getFirstModOutputIndex();
-    for (int output = firstOutput; output < firstOutput + entry.module->getNumModOutputs(); ++output)
-        context.currentValues[output] = context.getModulationRow(output)[lastValue];
-    if (observer)
-        notifyWatchers(entry.module, observer);
-}
-
-void AM_CircuitObject::runModule(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices) {
-    const AM_ModuleEntry& entry = voices[0].entry;
-    const bool isPlain = entry.flags & AM_ModuleEntry::Enabled && !entry.getFadeCounter() && !watcher;
-    const AM_GroupFunction together = isPlain && voices.size() > 1 ? entry.module->getGroupFunction() : nullptr;
-    if (together)
-        return together(firstChunk, numChunks, voices);
-    for (AM_VoiceRun& voice : voices)
-        runModule(firstChunk, numChunks, voice.entry, *voice.context);
-}
-
-void AM_CircuitObject::crossfade(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+static void crossfade(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     constexpr float perFrame[] = {0, 1 / 16.f, 1 / 32.f, 1 / 48.f, 1 / 64.f}; // by number of chunks
     const int firstFrame = firstChunk * k_FramesPerChunk;
     const int frames = numChunks * k_FramesPerChunk;
@@ -483,6 +456,33 @@ void AM_CircuitObject::crossfade(int firstChunk, int numChunks, AM_ModuleEntry& 
     entry.setFadeCounter(std::max(entry.getFadeCounter() - numChunks, 0));
 }
 
+void AM_CircuitObject::runModule(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
+    const int lastValue = (firstChunk + numChunks) * k_ValuesPerChunk - 1;
+    const bool enabled = entry.flags & AM_ModuleEntry::Enabled;
+    AM_AudioObject* observer = enabled ? checkWatchers(entry.module, lastValue) : nullptr;
+
+    if (entry.flags & AM_ModuleEntry::FadeMask)
+        crossfade(firstChunk, numChunks, entry, context);
+    else if (enabled && entry.process)
+        entry.process(firstChunk, numChunks, entry, context);
+
+    const int firstOutput = entry.module->getFirstModOutputIndex();
+    for (int output = firstOutput; output < firstOutput + entry.module->getNumModOutputs(); ++output)
+        context.currentValues[output] = context.getModulationRow(output)[lastValue];
+    for (; observer; observer = observer->getNextWatcher())
+        observer->watch(entry.module);
+}
+
+void AM_CircuitObject::runModule(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices) {
+    const AM_ModuleEntry& entry = voices[0].entry;
+    const bool isPlain = entry.flags & AM_ModuleEntry::Enabled && !entry.getFadeCounter() && !watcher;
+    const AM_GroupFunction together = isPlain && voices.size() > 1 ? entry.module->getGroupFunction() : nullptr;
+    if (together)
+        return together(firstChunk, numChunks, voices);
+    for (AM_VoiceRun& voice : voices)
+        runModule(firstChunk, numChunks, voice.entry, *voice.context);
+}
+
 // Watchers
 
 AM_AudioObject* AM_CircuitObject::checkWatchers(AM_AudioObject* module, int lastValue) {
@@ -492,9 +492,4 @@ AM_AudioObject* AM_CircuitObject::checkWatchers(AM_AudioObject* module, int last
     for (AM_AudioObject* object = watcher; object; object = object->getNextWatcher())
         wanted |= object->wantsToWatch(module, lastValue);
     return wanted ? watcher : nullptr;
-}
-
-void AM_CircuitObject::notifyWatchers(AM_AudioObject* module, AM_AudioObject* first) {
-    for (AM_AudioObject* object = first; object; object = object->getNextWatcher())
-        object->watch(module);
 }

@@ -71,7 +71,6 @@ protected:
     };
 
     AM_AudioObject* checkWatchers(AM_AudioObject* module, int lastValue);
-    void notifyWatchers(AM_AudioObject* module, AM_AudioObject* watcher);
     /// Applies the routes of this circuit from the modulation value at lastValue; see restoreRoutes.
     void applyRoutes(AM_ProcessContext& context, int lastValue) const;
     void restoreRoutes(AM_ProcessContext& context) const;
@@ -89,7 +88,6 @@ private:
     void writeControllerSources(int firstChunk, int numChunks, State& state, AM_ProcessContext& context);
     void writeControllerSourcesSimply(int firstChunk, int numChunks, State& state, AM_ProcessContext& context);
     void runModules(int firstChunk, int numChunks, uint8_t runFlag, AM_ProcessContext& context);
-    void crossfade(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context);
     void buildPorts();
     void buildEntries();
     void switchModule(AM_AudioObject* module, bool on);

@@ -7,8 +7,6 @@
 #include <cmath>
 #include <cstring>
 
-using AM_STD::isDigit;
-
 namespace {
 
 int toHex(char* target, uint32_t value, const char* digits) {

@@ -94,7 +94,7 @@ void NKS_File::read() {
     data->setPluginState(state.data(), state.size());
 }
 
-void NKS_File::writeBody(RIFF::Chunk& chunk, uint32_t version, std::string_view payload) const {
+static void writeBody(RIFF::Chunk& chunk, uint32_t version, std::string_view payload) {
     chunk.Resize(k_VersionSize + payload.size());
     const auto body = static_cast<char*>(chunk.LoadChunkData());
     if (!body)

@@ -34,7 +34,6 @@ public:
 private:
     RIFF::Chunk& getChunk(const char* name) const;
     std::string_view readBody(const char* name, uint32_t& version) const;
-    void writeBody(RIFF::Chunk& chunk, uint32_t version, std::string_view payload) const;
 
     void readChunk(const char* name, uint32_t& version, MsgPackChunk& content) const;
     void writeChunk(const char* name, uint32_t version, const MsgPackChunk& content) const;

@@ -210,7 +210,6 @@ private:
     void acquireAlwaysActiveSources();
     void requeueAtCurrentValue(int index);
     bool isOwnerActive(const AM_ParamInfo& info);
-    float clampValue(const AM_ParamInfo& info, float value) const;
     bool glides(int index, float value, bool isWantedAtOnce) const;
     bool isRampQueued(int slot) const;
     void startRamp(int index, float value);

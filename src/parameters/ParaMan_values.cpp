@@ -97,6 +97,21 @@ void AM_ParaMan::setParameterByIndex(int index, float value, float sampleRate, b
     setParam(index, value, sampleRate, immediate);
 }
 
+static float clampValue(const AM_ParamInfo& info, float value) {
+    if (value > info.maxValue) {
+        AM_STD::debugLog("value > params_Info[ id ].maxValue id=%d value=%f, %s", info.ParamID, value, info.name);
+        value = info.maxValue;
+    }
+    if (value >= info.minValue)
+        return value;
+    if (std::strcmp(info.name, "Revision") == 0)
+        AM_STD::debugLog("Preset for rev %d loaded into rev %d, %s", static_cast<int>(std::max(-1e9f, value)),
+                         static_cast<int>(info.minValue), info.name);
+    else
+        AM_STD::debugLog("value < params_Info[ id ].minValue %s %f < %f", info.name, value, info.minValue);
+    return info.minValue; // also for NaN
+}
+
 void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immediate) {
     std::lock_guard guard(owner->getInstanceLock());
     const AM_ParamInfo* info = getInfo(index);
@@ -133,21 +148,6 @@ void AM_ParaMan::setParam(int index, float value, float sampleRate, bool immedia
     }
     if (module && info->has(AM_ParamFlag_RefreshProcess))
         sendMessage(0, AM_Message_RefreshProcess, module->getObjectIndex(), module->getParameterBlock());
-}
-
-float AM_ParaMan::clampValue(const AM_ParamInfo& info, float value) const {
-    if (value > info.maxValue) {
-        AM_STD::debugLog("value > params_Info[ id ].maxValue id=%d value=%f, %s", info.ParamID, value, info.name);
-        value = info.maxValue;
-    }
-    if (value >= info.minValue)
-        return value;
-    if (std::strcmp(info.name, "Revision") == 0)
-        AM_STD::debugLog("Preset for rev %d loaded into rev %d, %s", static_cast<int>(std::max(-1e9f, value)),
-                         static_cast<int>(info.minValue), info.name);
-    else
-        AM_STD::debugLog("value < params_Info[ id ].minValue %s %f < %f", info.name, value, info.minValue);
-    return info.minValue; // also for NaN
 }
 
 /// Values glide while the engine renders, unless they are wanted at once or come with a preset.

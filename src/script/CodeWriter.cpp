@@ -92,6 +92,15 @@ void CodeWriter::writeOperators(int start) {
         }
 }
 
+static void foldPrefix(PreCode& constant, int prefix) {
+    using namespace ScriptMath;
+    const bool isInt = constant.isInt();
+    if (isInt)
+        constant.integer = applyUnary(prefix, constant.integer);
+    else
+        constant.number = applyUnary(prefix, constant.number);
+}
+
 /// Loads the operand, unless it is only written to, and applies the prefix operators before it, the nearest first.
 void CodeWriter::load(PreCode& entry, int start) {
     const int index = static_cast<int>(&entry - pending.data());
@@ -142,15 +151,6 @@ void CodeWriter::load(PreCode& entry, int start) {
         return;
     }
     forEachPrefix([&](int prefix) { applyPrefix(entry, prefix); });
-}
-
-void CodeWriter::foldPrefix(PreCode& constant, int prefix) {
-    using namespace ScriptMath;
-    const bool isInt = constant.isInt();
-    if (isInt)
-        constant.integer = applyUnary(prefix, constant.integer);
-    else
-        constant.number = applyUnary(prefix, constant.number);
 }
 
 void CodeWriter::applyPrefix(PreCode& entry, int prefix) {

@@ -85,7 +85,6 @@ private:
 
     int allocate(bool isInt);
     void load(PreCode& entry, int start);
-    void foldPrefix(PreCode& constant, int prefix);
     void applyPrefix(PreCode& entry, int prefix);
     void applyBinaryOperators(int start, int opcodeClass);
     void store(const PreCode& target);

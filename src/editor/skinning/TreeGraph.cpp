@@ -106,7 +106,7 @@ AM_ViewControl* AM_View_TreeGraph::getRowControl(float y) {
 
 // --- What the user does
 
-void AM_View_TreeGraph::hide(AM_ViewControl& row, bool hidden) {
+static void hideInEditMode(AM_ViewControl& row, bool hidden) {
     const unsigned flags = row.getControlFlags();
     row.setControlFlags(hidden ? flags | AM_Control_HiddenInEdit : flags & ~AM_Control_HiddenInEdit);
     row.redraw();
@@ -141,7 +141,7 @@ bool AM_View_TreeGraph::mouseDown(AM_Point point, int modifiers) {
     const bool withShift = modifiers & platform::ModifierShift;
     if (x < rowHeight) {
         paintMode = isHidden(*row) ? k_TreeViewPaintMode_Show : k_TreeViewPaintMode_Hide;
-        hide(*row, paintMode == k_TreeViewPaintMode_Hide);
+        hideInEditMode(*row, paintMode == k_TreeViewPaintMode_Hide);
         return true;
     }
     if (withShift) {
@@ -175,7 +175,7 @@ void AM_View_TreeGraph::mouseDrag(AM_Point point) {
     switch (paintMode) {
     case k_TreeViewPaintMode_Hide:
     case k_TreeViewPaintMode_Show:
-        hide(*row, paintMode == k_TreeViewPaintMode_Hide);
+        hideInEditMode(*row, paintMode == k_TreeViewPaintMode_Hide);
         break;
     case k_TreeViewPaintMode_Select:
     case k_TreeViewPaintMode_Deselect:
@@ -219,7 +219,7 @@ void AM_View_TreeGraph::mouseWheel(int steps, int) {
 // --- Drawing
 
 /// Where the control lies in the one around it, as two frames.
-void AM_View_TreeGraph::drawPlace(AM_Context& context, const AM_ViewControl& control, AM_Rect& free) const {
+static void drawPlace(AM_Context& context, const AM_ViewControl& control, AM_Rect& free) {
     constexpr float margin = 12;
     const AM_ViewControl* const around = control.getParentControl();
     if (!around)

@@ -34,10 +34,8 @@ private:
     void scrollTo(int row);
     bool scrollAtEdge(AM_Point point); // outside the rows
     AM_ViewControl* getRowAt(AM_Point point) { return getRowControl(point.y - bounds.y - headerHeight); }
-    void hide(AM_ViewControl& row, bool hidden);
     void select(AM_ViewControl& row, bool on);
     void drawRow(AM_Context& context, AM_ViewControl& control, const AM_Rect& row);
-    void drawPlace(AM_Context& context, const AM_ViewControl& control, AM_Rect& free) const;
 
     static constexpr float rowHeight = 40, headerHeight = 24; // GUI units
 
