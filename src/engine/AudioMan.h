@@ -2,6 +2,7 @@
 
 #include "circuit/Circuit.h"
 #include "circuit/EngineServices.h"
+#include "engine/ChannelArrangement.h"
 #include "engine/CutSmoother.h"
 #include "engine/LevelMeters.h"
 #include "engine/MidiEventQueue.h"
@@ -213,15 +214,6 @@ private:
         float input[k_MaxHostChannels][k_FramesPerChunk];       // by bus row
         float passThrough[k_MaxHostChannels][k_FramesPerChunk]; // by host channel
     };
-    /// Which host channels the engine renders, and which go past it.
-    struct Arrangement {
-        int inputs[k_MaxHostChannels];                // by bus row: a host input, or -1
-        std::array<int, k_MaxHostChannels> outputs{}; // by host output: a bus row, or -1
-        std::array<bool, k_MaxHostChannels> passThrough{};
-        float positions[k_MaxHostChannels];
-
-        void passBy(int channel);
-    };
     /// How far a host block has come.
     struct Progress {
         int waitingInput = 0; // frames in the latency buffers
@@ -259,9 +251,6 @@ private:
     Block connectStereo() const;
     Block connectArranged(int channels) const;
     void arrangeChannels();
-    void placeChannels(bool hasSubwoofer);
-    void arrangeWithoutCentre(bool hasSubwoofer);
-    void arrangePair(int first);
     void renderSubBlocks(const Block& block, bool buffered);
     Progress startBlock(const Block& block, bool buffered);
     void receiveInput(const Block& block, Progress& progress, int end);
@@ -329,7 +318,7 @@ private:
     std::atomic<int> audioPreferences[k_NumAudioPreferences] = {};
     AM_EngineMeters meters;
     LevelMeters inputMeters, outputMeters;
-    Arrangement arrangement = {};
+    ChannelArrangement arrangement = {};
     std::vector<std::unique_ptr<sampleDelay>> bypassDelays;
     AM_MidiEventQueue midiQueue;
     std::atomic<bool> midiArrived{false};
