@@ -24,7 +24,7 @@ AM_ParamInfo row(const char* shortName, const char* name, int type, float min, f
 } // namespace
 
 // clang-format off
-const AM_CoreParameter k_CoreParameters[43] = {
+const AM_CoreParameter k_CoreParameters[k_NumCoreParams] = {
     // short id   long name                kind  min   max  default  flags
     {row("SBase",   "SwingBase",            Integer,       0,   23,    4), k_NoteRateNames},
     {row("Swing",   "Swing",                Continuous,    0,  100,    0, FineDrag | Ramped | ModTarget), {}},

@@ -5,7 +5,6 @@
 #include "circuit/ModUsage.h"
 #include "foundation/Log.h"
 #include "foundation/Unicode.h"
-#include "parameters/CoreParameters.h"
 #include "parameters/CustomParamTable.h"
 #include "parameters/ParamKeyWords.h"
 #include "parameters/SharedCell.h"

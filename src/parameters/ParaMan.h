@@ -1,5 +1,6 @@
 #pragma once
 
+#include "parameters/CoreParameters.h"
 #include "parameters/ParameterInterface.h"
 #include "parameters/PresetReading.h"
 
@@ -14,54 +15,6 @@
 class AM_CircuitObject;
 class CustomParamTable;
 class ParamKeyWords;
-
-/// The core parameters of the parameter manager, in table order.
-enum AM_CoreParam : int {
-    k_SwingBase,
-    k_Swing,
-    k_SwingLight,
-    k_SwingTrigger,
-    k_SelectModule,
-    k_PatchFormat,
-    k_PatchCompression,
-    k_PatchNamed,
-    k_PatchSong,
-    k_PatchFolder,
-    k_PatchFile,
-    k_GuiFile,
-    k_GuiScale,
-    k_MetaAuthor,
-    k_MetaDescription,
-    k_MetaUsage,
-    k_ChannelLayout,
-    k_SurroundOptions,
-    k_Levels,
-    k_MidiActivity,
-    k_ChannelMeter,
-    k_Revision,
-    k_LedColour,
-    k_Page,
-    k_MidiLearn,
-    k_MidiType,
-    k_MidiLearnCommand,
-    k_PagesOn,
-    k_CoreName,
-    k_Slice,
-    k_GuiOpens,
-    k_InputVU,
-    k_InputPeak,
-    k_OutputVU,
-    k_OutputPeak,
-    k_MidiA,
-    k_MidiP,
-    k_UpdateComplex,
-    k_CpuLoad,
-    k_MetaCategories,
-    k_MetaFeatures,
-    k_MetaCharacter,
-    k_DoNotSaveInstance,
-    k_NumCoreParams
-};
 
 constexpr int k_BuildRevision = 4109;
 constexpr float k_SetUpSampleRate = 44100; // what modules hear with values that come from no host
