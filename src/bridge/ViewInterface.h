@@ -83,7 +83,7 @@ public:
     /// A change that the user has made: it goes to engine, host and controls. Texts are cut to what the parameter
     /// holds.
     virtual void view_setParameter(int parameter, const AM_ParameterValue& value);
-    /// A change that engine or host have made: the controls follow.
+    /// Shows a value to the controls that are connected, whoever has set it. Engine and host hear nothing.
     void extern_setParameter(int parameter, const AM_ParameterValue& value, bool mapped = false);
     void resendAllParameters() { resendParameters(-1); }
     void resendParameters(int module);

@@ -112,7 +112,7 @@ protected:
 
 private:
     ControlRef<AM_ViewControl> control, parent;
-    std::vector<ControlRef<AM_ViewControl>> siblingsBefore; // the nearest one first
+    ControlList siblingsBefore; // the nearest one first
     std::unique_ptr<AM_ViewControl> removed;
 };
 

@@ -31,8 +31,6 @@ struct AM_ParamInfo;
 struct ControlSettings;
 struct SlotMenu;
 
-using ControlList = std::vector<ControlRef<AM_ViewControl>>;
-
 /// What a class of controls declares once, in its constructor. Only the tables of ports and names have to outlive it.
 struct ControlSetup {
     int typeFlags = 0; // AM_TypeFlag, added to the control's own

@@ -443,7 +443,7 @@ void AM_ViewMan::showMessageBoxes() {
     currentMessageBox->show();
 }
 
-void AM_ViewMan::collectChain(AM_ViewControl* control, int typeFlag, bool alsoInEditMode, ControlList& chain) const {
+static void collectChain(AM_ViewControl* control, int typeFlag, bool alsoInEditMode, ControlList& chain) {
     for (; control; control = control->getNextControl()) {
         const bool inEditMode = control->getControlFlags() & AM_Control_EditMode;
         if ((control->getTypeFlags() & typeFlag) && (alsoInEditMode || !inEditMode))
@@ -452,7 +452,7 @@ void AM_ViewMan::collectChain(AM_ViewControl* control, int typeFlag, bool alsoIn
     }
 }
 
-const AM_ViewMan::ControlList& AM_ViewMan::getDisplayChain() {
+const ControlList& AM_ViewMan::getDisplayChain() {
     if (!std::exchange(displayChainValid, true)) {
         displayChain.clear();
         collectChain(rootControl.get(), AM_Type_DisplayChain, true, displayChain);

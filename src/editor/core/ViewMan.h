@@ -262,7 +262,7 @@ public:
     bool isCloneLinked() const { return cloneLinked; }
     int getGlobalEditOption() const { return globalEditOption; }
     void setGlobalEditOption(int option) { globalEditOption = option; }
-    const std::vector<ControlRef<AM_ViewControl>>& getSelection() const { return selection; }
+    const ControlList& getSelection() const { return selection; }
     AM_ViewControl* getSelectedControl() const; // the first
     bool hasMultipleSelection() const { return selection.size() > 1; }
     void selectControlForEdit(AM_ViewControl* control, bool select);
@@ -360,8 +360,6 @@ public:
 private:
     friend class SkinReader;
 
-    using ControlList = std::vector<ControlRef<AM_ViewControl>>;
-
     void openDialog(std::unique_ptr<Dialog> dialog);
     void endTextInput();
     void walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool));
@@ -382,7 +380,6 @@ private:
     void rememberSkin();    // what has been read has no changes yet
     void keepUnsavedSkin(); // beside its file
     bool readUnsavedSkin(const std::string& path, std::string& text);
-    void collectChain(AM_ViewControl* control, int typeFlag, bool alsoInEditMode, ControlList& chain) const;
     const ControlList& getDisplayChain();
     void runTimerChain();
 
@@ -399,10 +396,7 @@ private:
     void endWheelGesture();
     bool handleEditorKey(int characterCode, int modifiers);
     bool togglePane(const char* name, bool initialises);
-    void selectNextSibling();
     bool navigate(int characterCode);
-    void findNearestControl(AM_ViewControl* control, const AM_Rect& area, AM_ViewControl*& nearest,
-                            float& smallest) const;
 
     AM_Rect toWholePixels(const AM_Rect& rect) const;
     void paint(const AM_Rect& rect);

@@ -153,6 +153,21 @@ bool AM_ViewMan::togglePane(const char* name, bool initialises) {
     return true;
 }
 
+static void selectNextSibling(AM_ViewMan& viewMan) {
+    AM_ViewControl* const selected = viewMan.getSelectedControl();
+    if (!selected || viewMan.hasMultipleSelection() || !selected->getParentControl())
+        return;
+    AM_ViewControl* next = selected;
+    do {
+        next = next->getNextControl() ? next->getNextControl() : selected->getParentControl()->getFirstChildControl();
+    } while (next != selected && !(next->isVisible(false) && next->isSelectable()));
+    if (next == selected)
+        return;
+    viewMan.selectControlForEdit(selected, false);
+    viewMan.selectControlForEdit(next, true);
+    next->updateInspector();
+}
+
 bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
     static constexpr struct {
         int key;
@@ -200,7 +215,7 @@ bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
             collectSelection();
         }
     } else if (editMode && key == AM_Key_Tab)
-        selectNextSibling();
+        selectNextSibling(*this);
     else if (key == AM_Key_Escape)
         setEditMode(!editMode);
     else if (key == 'f')
@@ -216,19 +231,4 @@ bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
     if (isUndoOpen() && !undoStepOpen)
         validateUndo();
     return isUsed;
-}
-
-void AM_ViewMan::selectNextSibling() {
-    AM_ViewControl* const selected = getSelectedControl();
-    if (!selected || hasMultipleSelection() || !selected->getParentControl())
-        return;
-    AM_ViewControl* next = selected;
-    do {
-        next = next->getNextControl() ? next->getNextControl() : selected->getParentControl()->getFirstChildControl();
-    } while (next != selected && !(next->isVisible(false) && next->isSelectable()));
-    if (next == selected)
-        return;
-    selectControlForEdit(selected, false);
-    selectControlForEdit(next, true);
-    next->updateInspector();
 }

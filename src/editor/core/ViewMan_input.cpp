@@ -431,6 +431,25 @@ void AM_ViewMan::setKeyControlEnabled(bool on) {
     preferences.setPreference("AllViews", "KeyControl", on ? "YES" : "NO", 0, 1, true);
 }
 
+/// Of this control, those behind it, and their children.
+static void findNearest(AM_ViewControl* control, const AM_ViewControl& from, const AM_Rect& area,
+                        AM_ViewControl*& nearest, float& smallest) {
+    const AM_Point start = from.getBounds().getCentre();
+    for (; control; control = control->getNextControl()) {
+        if (!control->isVisible(false))
+            continue;
+        const AM_Point centre = control->getBounds().getCentre();
+        if (control != &from && area.contains(centre) && control->acceptsKeyControl()) {
+            const float distance = std::hypot(centre.x - start.x, centre.y - start.y);
+            if (!nearest || distance < smallest) {
+                nearest = control;
+                smallest = distance;
+            }
+        }
+        findNearest(control->getFirstChildControl(), from, area, nearest, smallest);
+    }
+}
+
 /// Moves the keyboard's focus to the nearest control in the arrow's direction.
 bool AM_ViewMan::navigate(int characterCode) {
     static constexpr float k_Reach = 1000;
@@ -454,7 +473,7 @@ bool AM_ViewMan::navigate(int characterCode) {
 
     AM_ViewControl* nearest = nullptr;
     float smallest = 0;
-    findNearestControl(rootControl.get(), area, nearest, smallest);
+    findNearest(rootControl.get(), *activeControl, area, nearest, smallest);
     AM_ViewControl* const found = nearest ? getControlAt(nearest->getBounds().getCentre()) : nullptr;
     if (!found)
         return false;
@@ -465,22 +484,4 @@ bool AM_ViewMan::navigate(int characterCode) {
     setActiveControl(found);
     found->redraw();
     return true;
-}
-
-void AM_ViewMan::findNearestControl(AM_ViewControl* control, const AM_Rect& area, AM_ViewControl*& nearest,
-                                    float& smallest) const {
-    const AM_Point from = activeControl->getBounds().getCentre();
-    for (; control; control = control->getNextControl()) {
-        if (!control->isVisible(false))
-            continue;
-        const AM_Point centre = control->getBounds().getCentre();
-        if (control != activeControl.get() && area.contains(centre) && control->acceptsKeyControl()) {
-            const float distance = std::hypot(centre.x - from.x, centre.y - from.y);
-            if (!nearest || distance < smallest) {
-                nearest = control;
-                smallest = distance;
-            }
-        }
-        findNearestControl(control->getFirstChildControl(), area, nearest, smallest);
-    }
 }

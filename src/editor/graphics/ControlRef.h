@@ -5,6 +5,9 @@
 #include <cstddef>
 #include <memory>
 #include <type_traits>
+#include <vector>
+
+class AM_ViewControl;
 
 /// Remembers a control, colour or graphic that can vanish: null once that is deleted, until undo brings it back.
 /// An object of another type than `T` counts as null. `T` may be incomplete where a reference is only held.
@@ -42,3 +45,5 @@ template <class T, class Object> bool operator==(const ControlRef<T>& reference,
 template <class T> bool operator==(const ControlRef<T>& a, const ControlRef<T>& b) {
     return a.get() == b.get();
 }
+
+using ControlList = std::vector<ControlRef<AM_ViewControl>>;

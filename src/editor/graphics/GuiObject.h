@@ -36,7 +36,8 @@ public:
     void markAsAuthors() { setStateFlags(true, false, false); } // edit mode changes it, skins save it
     void markAsEditors() { setStateFlags(false, true, false); } // a part of the editor itself
     bool getStateFlag() const { return typeFlags & AM_Type_Editable; }
-    bool isNotDisposed() const { return !(typeFlags & AM_Type_NotSaved); } // skins save it
+    /// Skins save it. What isDisposed says is another thing.
+    bool isNotDisposed() const { return !(typeFlags & AM_Type_NotSaved); }
 
     /// Deleted, but held by an undo step that can bring it back.
     virtual bool isDisposed() const { return false; }
