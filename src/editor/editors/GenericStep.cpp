@@ -57,8 +57,11 @@ void AM_View_GenericStep::connectParameterPort(int port, const AM_ParamInfo* par
 void AM_View_GenericStep::setParameterValue(int port, const AM_ParameterValue& value) {
     const int number = truncate(value.number());
     if (port == k_Steps) {
+        const StepPattern::Values before = pattern.values;
         readBlock(pattern.values, value);
         pattern.limitValues();
+        if (pattern.values != before) // a drag under way goes on with the new preset's
+            pattern.backUp();
     } else if (port == k_NumSteps)
         pattern.setCount(isCountMapped ? StepPattern::getMappedCount(number) : number);
     else if (port == k_StepMode)
