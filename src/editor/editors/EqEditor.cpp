@@ -8,6 +8,8 @@
 #include "model/ParamInfo.h"
 #include "platform/Input.h"
 
+#include <utility>
+
 EqEditor::EqEditor(AM_ViewMan* viewMan, const AM_Rect& bounds, int maxBands, Scrapbook& scrapbook)
     : AM_ViewControl(viewMan, bounds), maxBands(maxBands), portValues(static_cast<size_t>(3 * maxBands + 1)),
       modulatedValues(portValues.size()), scrapbook(scrapbook) {}
@@ -59,7 +61,7 @@ bool EqEditor::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
     secondaryPress = modifiers & platform::ModifierSecondary;
-    lastY = point.y;
+    lastPoint = point;
     const auto isHit = [&](const AM_Rect& handle) { return !handle.isEmpty() && handle.contains(point); };
     for (selectedHandle = 0; selectedHandle < getNumBands(); ++selectedHandle)
         if (isHit(getHandleRect(selectedHandle)))
@@ -85,21 +87,22 @@ void EqEditor::mouseDrag(AM_Point point) {
     if (selectedHandle < 0)
         return;
     const bool isGain = selectedHandle == maxBands;
+    const AM_Vec2 way = point - std::exchange(lastPoint, point);
     if (!isGain && !secondaryPress) {
-        drag(selectedHandle, (point.x - getLeft()) * 0.5f / scale.x, 0, 100);
-        drag(maxBands + selectedHandle, 24 - (point.y - (bounds.y + k_Margin * scale.y)) * 0.5f / scale.y, -24, 24);
+        if (way.x != 0)
+            drag(selectedHandle, (point.x - getLeft()) * 0.5f / scale.x, 0, 100);
+        if (way.y != 0)
+            drag(maxBands + selectedHandle, 24 - (point.y - (bounds.y + k_Margin * scale.y)) * 0.5f / scale.y, -24, 24);
         return;
     }
-    const float distance = point.y - lastY;
-    if (distance == 0)
+    if (way.y == 0)
         return;
-    lastY = point.y;
     const int port = isGain ? getOutputPort() : 2 * maxBands + selectedHandle;
     const float value = portValues[static_cast<size_t>(port)];
     if (isGain)
-        drag(port, value - distance * 0.5f / scale.y, -36, 36);
+        drag(port, value - way.y * 0.5f / scale.y, -36, 36);
     else
-        drag(port, value - distance, 0, 100);
+        drag(port, value - way.y, 0, 100);
 }
 
 void EqEditor::mouseUp(AM_Point) {

@@ -61,5 +61,5 @@ private:
     Scrapbook& scrapbook;
     int selectedHandle = -1; // maxBands is the output gain's
     bool secondaryPress = false;
-    float lastY = 0;
+    AM_Point lastPoint = {};
 };

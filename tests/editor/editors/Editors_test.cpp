@@ -137,6 +137,23 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     tick();
 }
 
+BOOST_FIXTURE_TEST_CASE(a_preset_replaces_the_steps_that_are_drawn, EditorsFixture) {
+    show<AM_View_GenericStep>("GenericStep", {{"Steps", "Steps"}});
+    StepPattern::Values steps;
+    for (const int modifiers : {platform::ModifierControl, platform::ModifierAlt}) {
+        steps.fill(0);
+        write("Edit:Steps", steps);
+        press({60, 60}, modifiers);
+        move({80, 50});
+        steps.fill(0.5f);
+        write("Edit:Steps", steps);
+        move({82, 50});
+        release();
+        steps = read<StepPattern::Values>("Edit:Steps");
+        BOOST_TEST((steps.front() == 0.5f && steps.back() == 0.5f));
+    }
+}
+
 BOOST_FIXTURE_TEST_CASE(step_lists_have_many_sizes, EditorsFixture) {
     auto& control = show<AM_View_GenericStep>("GenericStep", {{"Steps", "Few"}});
     BOOST_TEST(control.getPattern().getCount() == 4);
@@ -344,6 +361,14 @@ BOOST_FIXTURE_TEST_CASE(equaliser_modes_and_handles, EditorsFixture) {
     drag(handle, 20 * scaleX, -20 * scaleY);
     BOOST_TEST(std::fabs(get("Edit:Freq") - 60) < 0.1f);
     BOOST_TEST(std::fabs(get("Edit:Gain") - 10) < 0.5f);
+    const AM_Point moved{handle.x + 20 * scaleX, handle.y - 20 * scaleY};
+    press(moved);
+    set("Edit:Gain", 12); // automation goes on while the frequency is dragged
+    tick();
+    move({moved.x - 1, moved.y});
+    move(moved);
+    release();
+    BOOST_TEST(get("Edit:Gain") == 12);
     const AM_Point corner{bounds.x + 2, bounds.y + 2};
     choose(corner, "copy");
     choose(corner, "clear");
