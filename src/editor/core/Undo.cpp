@@ -52,6 +52,13 @@ void redoAll(AM_UndoObject& step, bool alone) {
     }
 }
 
+bool isAnyOfSkin(const AM_UndoObject& step) {
+    bool found = step.isOfSkin();
+    for (const AM_UndoObject* child = step.getFirstStep(); child && !found; child = child->getNextStep())
+        found = isAnyOfSkin(*child);
+    return found;
+}
+
 AM_UndoObject* lastDone(AM_UndoObject* first) {
     AM_UndoObject* last = nullptr;
     for (AM_UndoObject* step = first; step && step->done; step = step->getNextStep())

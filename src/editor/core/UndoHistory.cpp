@@ -65,6 +65,21 @@ void UndoHistory::clear() {
     first.reset();
 }
 
+void UndoHistory::forgetSkin() {
+    for (AM_UndoObject* step = first.get(); step;) {
+        AM_UndoObject* const next = step->getNextStep();
+        if (isAnyOfSkin(*step)) {
+            if (step == first.get()) {
+                deleteFirst(first);
+            } else {
+                step->unlink();
+                delete step;
+            }
+        }
+        step = next;
+    }
+}
+
 void UndoHistory::dropOpen() {
     open.reset();
 }

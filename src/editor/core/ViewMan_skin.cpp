@@ -181,7 +181,7 @@ void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view
 
 void AM_ViewMan::clearSetup() {
     endInput();
-    history.clear();
+    history.forgetSkin();
     selection.clear();
     timerChain.clear();
     displayChain.clear();
