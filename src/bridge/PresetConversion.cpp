@@ -31,8 +31,10 @@ bool PresetConversion::convert(const AM_File& file) {
     const PresetListItem preset(std::make_unique<AM_File>(file));
     const std::string& name = preset.getName();
     debugLog("PresetConvertAction %s", name);
-    if (view.loadPresetFile(preset, nullptr, true))
+    if (view.loadPresetFile(preset, nullptr, true)) {
+        view.setPresetDisplayName(name, preset.getExtension()); // it is no copy under another name
         return view.backUpPreset(name, nullptr) && view.savePresetFile(name, nullptr, true, true);
+    }
     view.getSaveReport().addFailure(toDiskPath(file.getPath()), "it can't be read as a preset");
     return false;
 }

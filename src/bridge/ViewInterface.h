@@ -134,6 +134,7 @@ public:
     PresetFolder* getCurrentPresetFolder(const char* listName) const;
     PresetListItem* getPresetItems(const char* listName) const;
     PresetListItem* doesPresetExist(std::string_view name, const char* extension, const char* listName) const;
+    PresetListItem* getCurrentPreset(const char* listName) const; // null when it isn't in the current folder
 
     void scanPresetFolders(const char* listName);
     void rescanPresets(const char* listName);                               // and stays in the current folder
@@ -148,6 +149,7 @@ public:
     const std::string&
     getPresetDisplayName(const char* listName) const;               // "..." until there is one, empty without a list
     const std::string& getPresetSuffix(const char* listName) const; // without a dot
+    bool isPresetNamed(const char* listName) const;                 // the sound of a new instance isn't
     void setPresetDisplayName(std::string_view name, std::string_view extension, const char* listName = nullptr);
     void notifyPresetName();
     void sendPresetNameToAudioMan(const char* name = nullptr); // the engine stores it with the sound
@@ -175,6 +177,8 @@ public:
     /// that name. `saved` is called after success, also when it comes with the user's answer.
     bool savePresetFile(std::string_view name, const char* listName, bool withoutQuestion, bool withoutRefresh = false,
                         std::function<void()> saved = {});
+    /// What the user knows the folder by that savePresetFile writes to: "Basses".
+    std::string getSaveFolderName(const char* listName) const;
     /// The file that savePresetFile would write, on disk; empty when it can't.
     std::string getSavePath(std::string_view name, const char* listName);
     /// Gives another file of the user's its new content, whole; he hears of a failure.

@@ -49,9 +49,7 @@ bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
 
     const bool joinsUndoStep = viewMan->isUndoOpen();
     viewMan->addPresetUndo();
-    PresetListItem* current = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
-    if (!current && list->presetName == "initialize") // the sound of a new instance, which lies there as well
-        current = doesPresetExist("default", "v2o", listName);
+    PresetListItem* const current = getCurrentPreset(listName);
     PresetListItem* item = current ? following(current) : list->getItems();
     bool isLoaded = false;
     // What can't be loaded is passed over, at most once round all folders.

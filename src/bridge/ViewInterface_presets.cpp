@@ -18,7 +18,8 @@ using AM_STD::debugLog;
 static constexpr size_t k_MaxPresetExtensionLength = 63;
 static constexpr size_t k_MaxStoredNameLength = 63; // of "PFile", in bytes
 static constexpr char k_UnnamedPreset[] = "...";
-static constexpr char k_InitialPreset[] = "initialize";
+static constexpr char k_InitialPreset[] = "initialize"; // what hosts and engine call it
+static constexpr char k_InitialFile[] = "default";
 
 std::string AM_View_Interface::getModuleKind(const char* moduleName) {
     constexpr size_t longestListName = 31, shortestKind = 3;
@@ -61,6 +62,15 @@ PresetListItem* AM_View_Interface::doesPresetExist(std::string_view name, const 
         found = item;
     }
     return found;
+}
+
+PresetListItem* AM_View_Interface::getCurrentPreset(const char* listName) const {
+    const ModulePresetList* const list = getModulePresetList(listName);
+    if (!list)
+        return nullptr;
+    PresetListItem* const item = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
+    const bool isInitial = list == presetLists.get() && list->presetName == k_InitialPreset;
+    return item || !isInitial ? item : doesPresetExist(k_InitialFile, "v2o", listName);
 }
 
 // Making and filling lists
@@ -200,6 +210,16 @@ static std::string getFolderPath(const ModulePresetList& list) {
     return cutText(path, longestPath);
 }
 
+std::string AM_View_Interface::getSaveFolderName(const char* listName) const {
+    const ModulePresetList* const list = getModulePresetList(listName);
+    if (!list)
+        return {};
+    if (list == presetLists.get() && saveFormat == AM_Save_NKS)
+        return "NKS";
+    const std::string path = getFolderPath(*list);
+    return path.substr(path.find('/') + 1); // the root's name only where it stands alone
+}
+
 void AM_View_Interface::rescanPresets(const char* listName) {
     ModulePresetList* const list = getModulePresetList(listName);
     if (!list) {
@@ -248,6 +268,11 @@ const std::string& AM_View_Interface::getPresetSuffix(const char* listName) cons
     static const std::string none;
     const ModulePresetList* const list = getModulePresetList(listName);
     return list ? list->presetExtension : none;
+}
+
+bool AM_View_Interface::isPresetNamed(const char* listName) const {
+    const std::string& name = getPresetDisplayName(listName);
+    return !name.empty() && name != k_UnnamedPreset && name != k_InitialPreset;
 }
 
 void AM_View_Interface::setPresetDisplayName(std::string_view name, std::string_view extension, const char* listName) {

@@ -201,6 +201,7 @@ BOOST_AUTO_TEST_CASE(from_the_initial_sound_the_first_step_already_gives_another
     Studio& opened = open();
     opened.view.presentPresetChanged();
     BOOST_TEST(opened.view.getPresetDisplayName(nullptr) == "initialize");
+    BOOST_TEST(opened.view.getCurrentPreset(nullptr) == opened.view.doesPresetExist("default", "v2o", nullptr));
     BOOST_TEST(opened.view.goNextPreset(nullptr));
     BOOST_TEST(opened.view.getPresetDisplayName(nullptr) == "C");
 }
@@ -282,6 +283,25 @@ BOOST_AUTO_TEST_CASE(saving_asks_before_it_replaces_and_can_keep_a_copy) {
     BOOST_TEST(!studio->view.savePresetFile("Elsewhere", nullptr, false));
     BOOST_TEST(studio->editor.questions.back() == "Elsewhere");
     BOOST_TEST(studio->view.savePresetFile("Elsewhere", nullptr, true));
+}
+
+BOOST_AUTO_TEST_CASE(a_sound_of_ours_under_another_name_is_the_users) {
+    const auto by = [](const std::string& author) {
+        return "/*@meta\n\nAuthor:\n'" + author + "'\n\nDescription:\n'Warm'\n\n*/\n" + presetText(1);
+    };
+    write("Ours.v2o", by("Quillane"));
+    write("Hers.v2o", by("Ada"));
+    open();
+    const std::pair<const char*, const char*> cases[] = {{"Ours", ""}, {"Hers", "Ada"}};
+    for (const auto& [name, author] : cases) {
+        BOOST_TEST(load(name + std::string(".v2o")));
+        const std::string before = studio->getText("MetaA");
+        BOOST_TEST(studio->view.savePresetFile(name, nullptr, true));
+        BOOST_TEST(studio->getText("MetaA") == before);
+        BOOST_TEST(studio->view.savePresetFile("Mine", nullptr, true));
+        BOOST_TEST(studio->getText("MetaA") == author);
+        BOOST_TEST(studio->getText("MetaD") == "Warm");
+    }
 }
 
 BOOST_AUTO_TEST_CASE(a_failed_save_leaves_everything_as_it_was) {

@@ -128,26 +128,16 @@ PresetListItem* AM_View_PresetSelector::itemAtPoint(AM_Point point) const {
     return row < rows ? getItem((static_cast<int>(column) + scrollPosition) * rows + row) : nullptr;
 }
 
-/// A preset that has been saved in another format since goes by its name.
 int AM_View_PresetSelector::findCurrentPreset(bool select) const {
-    const std::string& name = getInterface().getPresetDisplayName(getListName());
-    const std::string& extension = getInterface().getPresetSuffix(getListName());
-    PresetListItem* found = nullptr;
-    int foundIndex = -1, index = 0;
-    bool isExact = false;
+    PresetListItem* const current = getInterface().getCurrentPreset(getListName());
+    int found = -1, index = 0;
     for (PresetListItem* item = getFirstItem(); item; item = item->getNext(showsJunk), ++index) {
+        if (item == current)
+            found = index;
         if (select)
-            item->setSelected(false);
-        const bool isSame = item->getName() == name && item->getExtension() == extension;
-        if (isSame || (!isExact && item->getName() == name)) {
-            found = item;
-            foundIndex = index;
-            isExact = isSame;
-        }
+            item->setSelected(item == current);
     }
-    if (select && found)
-        found->setSelected(true);
-    return foundIndex;
+    return found;
 }
 
 /// Selects it and scrolls to it.

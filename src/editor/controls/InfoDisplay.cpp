@@ -238,6 +238,8 @@ void AM_View_InfoDisplay::addChannelItems(ControlMenu& menu) const {
 /// The presets beside the present one. Their list can be another one when the user chooses, so the menu knows files.
 void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     AM_View_Interface& interface = getInterface();
+    interface.showFolderOfPreset(); // the browser may have looked elsewhere
+    const PresetListItem* const current = interface.getCurrentPreset(nullptr);
     PresetListItem* item = interface.getPresetItems(nullptr);
     if (!item)
         return;
@@ -246,9 +248,7 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     if (item->isJunk() && !showsJunk)
         item = item->getNext(false);
     for (; item; item = item->getNext(showsJunk)) {
-        const bool isPresent = item->getName() == interface.getPresetDisplayName(nullptr) &&
-                               item->getExtension() == interface.getPresetSuffix(nullptr);
-        menu.addCheck(item->getName(), isPresent,
+        menu.addCheck(item->getName(), item == current,
                       [this, path = item->getFileObject()->getPath()] { loadFromMenu(path); });
     }
 }

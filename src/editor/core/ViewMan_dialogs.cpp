@@ -63,14 +63,13 @@ void AM_ViewMan::abortTextInput() {
 
 void AM_ViewMan::openSavePresetDialog(const char* module) {
     viewInterface.selectModule(module);
-    const std::string name = viewInterface.getPresetDisplayName(module);
-    const bool isNamed = !name.empty() && name != "...";
     AM_STD::debugLog("NO META DATA");
 
     Dialog::Content content;
     content.title = "Save Preset";
-    content.lines = {"Enter Presetname"};
-    content.field.emplace(isNamed ? name : "untitled", k_MaxPresetName, false);
+    content.lines = {"Folder: " + viewInterface.getSaveFolderName(module), "Enter Presetname"};
+    content.field.emplace(viewInterface.isPresetNamed(module) ? viewInterface.getPresetDisplayName(module) : "untitled",
+                          k_MaxPresetName, false);
     content.buttons = okAndCancel();
     content.defaultButton = 1;
     openDialog(std::make_unique<Dialog>(*this, std::move(content), std::nullopt,
