@@ -69,6 +69,26 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     shows("WarpPlate");
 }
 
+BOOST_AUTO_TEST_CASE(another_theme_keeps_the_page_and_what_can_be_undone) {
+    EditorFixture editor;
+    const float cutoff = editor.get("VCF0:Cut");
+    editor.drag("Cutoff", 0, 30);
+    BOOST_TEST(editor.get("VCF0:Cut") != cutoff);
+    editor.click(editor.on("Tabs", 0.6f));
+    editor.click("Tuning");
+    for (const int theme : {1, 0}) {
+        editor.viewMan().scheduleThemeLoad(theme);
+        editor.tick(2);
+        BOOST_TEST(editor.find("TuningPage").isVisible());
+        BOOST_TEST(editor.find("_PresetType").getText() == "Tunings");
+    }
+    editor.click("UndoButton");
+    BOOST_TEST(editor.get("VCF0:Cut") == cutoff);
+    editor.click("CloseBrowser");
+    editor.click("Browse");
+    BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
+}
+
 BOOST_AUTO_TEST_CASE(every_value_of_a_menu_fits_its_field) {
     EditorFixture editor;
     const auto check = [&](AM_ViewControl& field, float right) {

@@ -313,11 +313,10 @@ void AM_View_PresetManager::drawRow(AM_Context& context, const PresetFolder& fol
 
     const float indent = static_cast<float>(folder.getDepth()) * k_Indent;
     if (hasChildren(folder)) {
-        const float x = row.x + indent + 2, y = row.y + 5;
-        if (folder.isCollapsed())
-            context.fillRect({x, y, 8, 8});
-        else
-            context.drawRect({x + 0.5f, y + 0.5f, 7, 7}, 1);
+        const float x = row.x + indent + 2, y = row.y + 6;
+        const AM_Vec2 closed[] = {{x + 2, y}, {x + 7, y + 4}, {x + 2, y + 8}},
+                      open[] = {{x, y + 2}, {x + 8, y + 2}, {x + 4, y + 7}};
+        context.fillPolygon(folder.isCollapsed() ? closed : open, 3);
     }
     paintLabel(context, folder.getDisplayName(), row, indent + 16);
 }

@@ -28,6 +28,8 @@ constexpr const char* k_Graphics[] = {"PresetSaverBackground", "PresetSaverForeG
 
 constexpr size_t k_MaxShownName = 62; // bytes
 constexpr float k_TextSize = 11, k_TextOffset = -1;
+constexpr float k_TextIndent = 7,
+                k_ArrowWidth = 18; // the skin paints the arrow, as in every field that opens something
 
 constexpr char k_TagPane[] = "TagPane", k_Tuning[] = "Tuning";
 
@@ -133,7 +135,7 @@ bool AM_View_PresetSaver::mouseDown(AM_Point point, int modifiers) {
 void AM_View_PresetSaver::saveAtOnce(int modifiers) {
     AM_View_Interface& viewInterface = getInterface();
     const std::string name = viewInterface.getPresetDisplayName(nullptr);
-    if (name.empty() || name == "..." || name == "initialize") { // it has none yet
+    if (!viewInterface.isPresetNamed(nullptr)) {
         getViewMan()->openSavePresetDialog(nullptr);
         return;
     }
@@ -145,18 +147,36 @@ void AM_View_PresetSaver::saveAtOnce(int modifiers) {
     });
 }
 
-/// Lets the browser show the module's presets. A second press closes it.
-void AM_View_PresetSaver::openBrowser() {
+bool AM_View_PresetSaver::showInBrowser() {
     const bool areTunings = getPresetKind() == TuningPresets;
     const std::string name = areTunings ? listName : getParamInfo(Port_Preset)->name;
+    return pointBrowserAt(*getViewMan(), name, this, areTunings ? "Tunings" : name);
+}
+
+/// Lets the browser show the module's presets. A second press closes it.
+void AM_View_PresetSaver::openBrowser() {
     AM_ViewControl* const pane = clientPane.get();
     // A page is turned first: the list belongs to the instrument again whenever its page closes.
-    if (AM_ViewControl* const book = pane ? pane->getParentControl() : nullptr;
-        book && !(pane->getLayerMask() & 1u << book->getCurrentLayer()))
+    AM_ViewControl* const book = pane ? pane->getParentControl() : nullptr;
+    const bool turns = book && !(pane->getLayerMask() & 1u << book->getCurrentLayer());
+    if (turns)
         book->selectLayer(std::countr_zero(pane->getLayerMask()));
-    const bool wasShown = pointBrowserAt(*getViewMan(), name, this, areTunings ? "Tunings" : name);
-    if (pane && (wasShown || !pane->isVisible()))
+    const bool wasShown = showInBrowser();
+    if (pane && ((wasShown && !turns) || !pane->isVisible()))
         pane->show(!pane->isVisible());
+}
+
+/// A pane beside the browser tells of this bar's presets, so they show with it, whoever has turned to its page.
+void AM_View_PresetSaver::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    if (const AM_ViewControl* const pane = clientPane.get();
+        message == AM_Message_LayerSwitched && pane && pane->isVisible() && sender == pane->getParentControl()) {
+        const AM_ViewControl* holder = getViewMan()->findControl("_ModulePresets");
+        while (holder && holder != pane)
+            holder = holder->getParentControl();
+        if (!holder && getParamInfo(Port_Preset))
+            showInBrowser();
+    }
+    AM_ViewControl::receiveMessage(sender, message, value, data);
 }
 
 // --- Menus
@@ -264,8 +284,10 @@ void AM_View_PresetSaver::draw(AM_Context& context) {
         return;
     context.setFontSize(k_TextSize);
     setTextColour(*this, context, Colour_Text);
-    context.renderText(shownName.empty() ? "none" : shownName,
-                       {bounds.x, bounds.y + k_TextOffset, bounds.width, bounds.height}, AM_Text_Centre, true);
+    context.renderText(
+        shownName.empty() ? "none" : shownName,
+        {bounds.x + k_TextIndent, bounds.y + k_TextOffset, bounds.width - k_TextIndent - k_ArrowWidth, bounds.height},
+        AM_Text_Left, true);
 }
 
 void AM_View_PresetSaver::getProperties(PropertyRows& rows) {

@@ -11,6 +11,7 @@ public:
 
     static const AM_ControlTypeInfo typeInfo;
     const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void connectParameterPort(int port, const AM_ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_ParameterValue& value) override;
 
@@ -38,6 +39,7 @@ private:
     void chooseFormat(int value);
     bool showModuleMenu(AM_Point point);
     void loadFromMenu(int number, const std::string& name);
+    bool showInBrowser(); // true when the browser showed its presets already
     void openBrowser();
 
     std::string listName; // of the module, or of its tunings

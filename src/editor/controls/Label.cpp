@@ -165,7 +165,8 @@ void AM_View_Label::mouseDoubleClick(AM_Point point, int modifiers) {
                                      false);
     } else if (getParamInfo(0)) {
         const int room = isLong() ? capacity : k_ShortCapacity;
-        getViewMan()->startTextInput(this, room - 1, getShownText(), 0, isLong());
+        const bool hasLines = isLong() && bounds.height >= 2 * fontSize;
+        getViewMan()->startTextInput(this, room - 1, getShownText(), 0, hasLines);
     } else if (getParentControl()) {
         getParentControl()->mouseDoubleClick(point, modifiers);
     }

@@ -364,7 +364,7 @@ BOOST_AUTO_TEST_CASE(the_bar_saves_at_once_only_over_its_own_file) {
     BOOST_TEST(browser.tune() == 5);
 
     browser.set("OSC1:Tune", 13);
-    browser.interface().setPresetDisplayName("...", "");
+    browser.interface().setPresetDisplayName("initialize", "");
     browser.click("Save", platform::ModifierAlt);
     browser.type("Fresh\n"); // the dialog asks for a name
     BOOST_TEST(browser.exists("Bells/Fresh.v2o"));
