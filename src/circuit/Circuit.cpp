@@ -453,6 +453,11 @@ static void crossfade(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_P
         for (int i = 0; i < frames; ++i)
             output[i] = dry[i] + (startGain + i * step) * (output[i] - dry[i]);
     }
+    for (int k = 0; k < entry.module->getNumModOutputs(); ++k) {
+        float* row = context.getModulationRow(entry.module->getFirstModOutputIndex() + k) + firstFrame / 4;
+        for (int i = 0; i < frames / 4; ++i)
+            row[i] *= startGain + 4 * i * step;
+    }
     entry.setFadeCounter(std::max(entry.getFadeCounter() - numChunks, 0));
 }
 
@@ -461,13 +466,18 @@ void AM_CircuitObject::runModule(int firstChunk, int numChunks, AM_ModuleEntry& 
     const bool enabled = entry.flags & AM_ModuleEntry::Enabled;
     AM_AudioObject* observer = enabled ? checkWatchers(entry.module, lastValue) : nullptr;
 
-    if (entry.flags & AM_ModuleEntry::FadeMask)
-        crossfade(firstChunk, numChunks, entry, context);
-    else if (enabled && entry.process)
-        entry.process(firstChunk, numChunks, entry, context);
-
     const int firstOutput = entry.module->getFirstModOutputIndex();
-    for (int output = firstOutput; output < firstOutput + entry.module->getNumModOutputs(); ++output)
+    const int endOfOutputs = firstOutput + entry.module->getNumModOutputs();
+    if (entry.flags & AM_ModuleEntry::FadeMask) {
+        crossfade(firstChunk, numChunks, entry, context);
+    } else if (!enabled) { // what it said last would stay for ever
+        for (int output = firstOutput; output < endOfOutputs; ++output)
+            std::fill_n(context.getModulationRow(output), lastValue + 1, 0.f);
+    } else if (entry.process) {
+        entry.process(firstChunk, numChunks, entry, context);
+    }
+
+    for (int output = firstOutput; output < endOfOutputs; ++output)
         context.currentValues[output] = context.getModulationRow(output)[lastValue];
     for (; observer; observer = observer->getNextWatcher())
         observer->watch(entry.module);

@@ -67,6 +67,18 @@ BOOST_AUTO_TEST_CASE(three_outputs_at_once) {
     BOOST_TEST(rig.listener.halves == 3);
 }
 
+BOOST_AUTO_TEST_CASE(switched_off_it_fades_and_leaves_nothing_behind) {
+    Rig rig(false);
+    rig.go();
+    rig.set("LFO2", "Sync", -1); // ten seconds
+    rig.set("LFO2", "Wave", 4);  // 1 for the first half
+    rig.set("LFO2", "DMD1", 0);
+    BOOST_TEST(rig.getAt(0, 1) == 1, boost::test_tools::tolerance(1e-3f));
+    rig.set("main", "#LFO2", 0);
+    BOOST_TEST(rig.getAt(0, 1 + 0.185f) == 0.5f, boost::test_tools::tolerance(0.01f));
+    BOOST_TEST(rig.getAt(0, 1.4f) == 0);
+}
+
 BOOST_AUTO_TEST_CASE(exact_steps_and_fade_ins) {
     const struct {
         int curve;
