@@ -350,8 +350,9 @@ void Vst3Host::setPreset(const std::string& text) {
 
 void Vst3Host::setTransport(const Transport& transport) {
     const std::lock_guard guard(processLock);
-    time.state =
-        (transport.isPlaying ? playing : 0) | quartersValid | tempoValid | barPositionValid | timeSignatureValid;
+    time.state = quartersValid | tempoValid | barPositionValid | timeSignatureValid;
+    if (transport.isPlaying)
+        time.state |= playing;
     time.sampleRate = options.sampleRate;
     time.projectTimeQuarters = transport.quarter;
     time.barPositionQuarters = transport.barStart;
