@@ -53,7 +53,7 @@ void AM_AudioMan::process() {
     paraMan->setCpuLoad(static_cast<float>(stopWatch->getCpuLoad()));
 }
 
-/// Silence. The block's events are dropped, so the notes that sound are released first, and none of their sound is
+/// Silence. The block's notes are dropped, so the notes that sound are released first, and none of their sound is
 /// left for the bypass's end.
 void AM_AudioMan::enterBypass() {
     if (!bypassEntered) {
@@ -64,7 +64,7 @@ void AM_AudioMan::enterBypass() {
     }
     bypassEntered = true;
     for (const AM_MidiEvent& event : midiQueue)
-        if (event.type == AM_Midi_Sustain && nextReceiver) // a pedal that goes up unheard would hold every later note
+        if (event.type != AM_Midi_Note && nextReceiver) // pedal and wheels count where they stand afterwards
             nextReceiver->receiveMidiEvent(event.type, event.id, event.field1, event.field2, 0);
     silenceOutputs();
 }

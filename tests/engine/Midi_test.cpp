@@ -47,6 +47,28 @@ BOOST_AUTO_TEST_CASE(events_stay_in_order_across_blocks_of_any_length) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(notes_that_nobody_rendered_are_not_heard_later_but_wheels_stay_where_they_are) {
+    for (const bool isBypassed : {false, true}) {
+        TestEngine engine;
+        engine.setBypass(isBypassed);
+        engine.handleMidiEvent(AM_Midi_Note, 0, 60, 100, 0);
+        engine.handleMidiEvent(AM_Midi_PitchBend, 0, 0.5f, 0, 0);
+        if (isBypassed)
+            engine.render(64);
+        else
+            engine.reset();
+        engine.setBypass(false);
+        engine.render(64);
+        int notes = 0, bends = 0;
+        for (const Inverter::Event& event : engine.module->events) {
+            notes += event.type == AM_Midi_Note;
+            bends += event.type == AM_Midi_PitchBend;
+        }
+        BOOST_TEST(notes == 0);
+        BOOST_TEST(bends == 1);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_full_queue_drops_only_what_does_not_fit) {
     TestEngine engine;
     for (int round = 0; round < 2; ++round) {
