@@ -1,4 +1,3 @@
-#include "bridge/ViewInterface.h"
 #include "editor/browser/PresetActions.h"
 #include "editor/browser/PresetSelector.h"
 #include "editor/controls/Painting.h"

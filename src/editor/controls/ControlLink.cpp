@@ -6,7 +6,6 @@
 #include "editor/controls/Slider.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
-#include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
 #include "model/ParamInfo.h"
 

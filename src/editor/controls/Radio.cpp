@@ -6,7 +6,6 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
-#include "foundation/Log.h"
 #include "model/ParamInfo.h"
 
 #include <algorithm>

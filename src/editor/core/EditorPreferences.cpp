@@ -1,6 +1,5 @@
 #include "editor/core/EditorPreferences.h"
 
-#include "editor/core/ViewInstance.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"

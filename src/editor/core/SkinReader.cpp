@@ -5,7 +5,6 @@
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
-#include "foundation/ScopedValue.h"
 #include "storage/Preferences.h"
 
 #include <cmath>

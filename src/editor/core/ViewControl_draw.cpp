@@ -4,7 +4,6 @@
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
 #include "editor/graphics/Graphic.h"
-#include "foundation/Log.h"
 #include "model/ParamInfo.h"
 #include "storage/PreferencesView.h"
 

@@ -1,6 +1,5 @@
 #include "editor/core/ViewMan.h"
 
-#include "editor/core/Overlay.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ViewControl.h"
 #include "foundation/Log.h"

@@ -7,7 +7,6 @@
 #include "editor/editors/Multipoint.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
-#include "foundation/Log.h"
 #include "model/ParamInfo.h"
 #include "platform/Input.h"
 

@@ -4,7 +4,6 @@
 #include "editor/core/Overlay.h"
 #include "editor/core/ViewMan.h"
 #include "editor/editors/DataBlock.h"
-#include "editor/editors/Limits.h"
 #include "editor/graphics/Graphic.h"
 #include "foundation/ScopedValue.h"
 #include "model/ParamInfo.h"

@@ -1,6 +1,5 @@
 #include "editor/core/MessageBox.h"
 
-#include "support/CapturedLog.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>

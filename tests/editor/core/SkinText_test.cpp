@@ -1,6 +1,5 @@
 #include "editor/core/ControlMenu.h"
 #include "editor/core/Overlay.h"
-#include "editor/core/RootView.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
 #include "support/CapturedLog.h"

@@ -1,7 +1,6 @@
 #include "editor/core/ViewControl.h"
 
 #include "editor/graphics/Context.h"
-#include "support/CapturedLog.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>

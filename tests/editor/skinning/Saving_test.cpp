@@ -1,5 +1,4 @@
 #include "editor/core/MessageBox.h"
-#include "editor/core/RootView.h"
 #include "editor/graphics/Colour.h"
 
 #include "SkinAuthor.h"
