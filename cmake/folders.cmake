@@ -2,7 +2,7 @@
 # Names of targets have _ for /: editor/core is quillane_editor_core, its tests are test_editor_core.
 
 # Debian's libraries that a folder needs; whoever uses the folder gets them as well.
-set(librariesOf_platform xcb-shm xcb-xkb xcb xkbcommon-x11 xkbcommon)
+set(librariesOf_platform xcb-randr xcb-shm xcb-xkb xcb xkbcommon-x11 xkbcommon)
 set(librariesOf_nks gig)
 set(librariesOf_editor_graphics aggfontfreetype_pic agg_pic freetype png)
 set(headersOf_editor_graphics /usr/include/agg2 /usr/include/freetype2)

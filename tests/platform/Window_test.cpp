@@ -8,6 +8,9 @@
 #include <boost/test/unit_test.hpp>
 #include <filesystem>
 #include <fstream>
+#include <sys/uio.h>
+#include <xcb/randr.h>
+#include <xcb/xcbext.h>
 
 using namespace platform;
 
@@ -361,6 +364,43 @@ BOOST_AUTO_TEST_CASE(keyboard_and_mouse_can_be_asked_for) {
     int x = 0, y = 0;
     getCursorPosition(x, y);
     BOOST_TEST((x == 300 && y == 200));
+}
+
+BOOST_AUTO_TEST_CASE(the_screen_is_the_largest_monitor_not_all_of_them) {
+    TestDisplay& display = TestDisplay::shared(); // 1200 x 800
+    auto* const reply = xcb_randr_get_monitors_reply(
+        display.connection, xcb_randr_get_monitors(display.connection, display.root, true), nullptr);
+    BOOST_REQUIRE(reply);
+    // xcb_randr_set_monitor reckons the length of its request wrongly.
+    struct {
+        uint8_t extension, opcode;
+        uint16_t length;
+        xcb_window_t root;
+        xcb_randr_monitor_info_t monitor;
+        xcb_randr_output_t output;
+    } request{};
+    const auto add = [&](xcb_atom_t name, int16_t x, uint16_t width, uint16_t height, uint16_t numOutputs) {
+        request.root = display.root;
+        request.monitor = {name, 0, 0, numOutputs, x, 0, width, height, 0, 0};
+        iovec parts[3] = {{}, {}, {&request, sizeof(request) - (numOutputs ? 0 : sizeof(request.output))}};
+        const xcb_protocol_request_t kind = {1, &xcb_randr_id, XCB_RANDR_SET_MONITOR, 1};
+        xcb_send_request(display.connection, 0, parts + 2, &kind);
+        display.sync();
+    };
+    request.output = *xcb_randr_monitor_info_outputs(xcb_randr_get_monitors_monitors_iterator(reply).data);
+    free(reply);
+    add(XCB_ATOM_PRIMARY, 0, 500, 400, 1); // takes the place of the one that covers all
+    add(XCB_ATOM_SECONDARY, 500, 700, 600, 0);
+    int width = 0, height = 0;
+    getScreenSize(width, height);
+    BOOST_TEST(width == 700);
+    BOOST_TEST(height == 600);
+
+    for (const xcb_atom_t name : {XCB_ATOM_PRIMARY, XCB_ATOM_SECONDARY})
+        xcb_randr_delete_monitor(display.connection, display.root, name);
+    display.sync();
+    getScreenSize(width, height);
+    BOOST_TEST(width == 1200);
 }
 
 BOOST_AUTO_TEST_SUITE(drags)

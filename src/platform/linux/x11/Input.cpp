@@ -2,6 +2,8 @@
 
 #include "platform/linux/x11/Connection.h"
 
+#include <xcb/randr.h>
+
 namespace platform {
 
 namespace {
@@ -28,10 +30,28 @@ void getCursorPosition(int& x, int& y) {
     y = pointer.y;
 }
 
+/// Of several monitors it is the largest: a window that fits there can be moved to it.
 void getScreenSize(int& width, int& height) {
+    width = height = 0;
     const x11::Connection connection;
-    width = connection.works() ? connection.screen()->width_in_pixels : 0;
-    height = connection.works() ? connection.screen()->height_in_pixels : 0;
+    if (!connection.works())
+        return;
+    width = connection.screen()->width_in_pixels;
+    height = connection.screen()->height_in_pixels;
+
+    const xcb_query_extension_reply_t* const extension = xcb_get_extension_data(connection, &xcb_randr_id);
+    if (!extension || !extension->present)
+        return;
+    const auto cookie = xcb_randr_get_monitors(connection, connection.screen()->root, true);
+    const x11::Answer<xcb_randr_get_monitors_reply_t> reply{xcb_randr_get_monitors_reply(connection, cookie, nullptr)};
+    int largest = 0;
+    for (auto i = reply ? xcb_randr_get_monitors_monitors_iterator(reply.get()) : xcb_randr_monitor_info_iterator_t{};
+         i.rem > 0; xcb_randr_monitor_info_next(&i))
+        if (const int area = i.data->width * i.data->height; area > largest) {
+            largest = area;
+            width = i.data->width;
+            height = i.data->height;
+        }
 }
 
 } // namespace platform
