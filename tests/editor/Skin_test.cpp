@@ -1,3 +1,4 @@
+#include "editor/core/ParameterName.h"
 #include "editor/graphics/Context.h"
 #include "support/EditorFixture.h"
 
@@ -98,7 +99,7 @@ BOOST_AUTO_TEST_CASE(every_value_of_a_menu_fits_its_field) {
         context.setFontSize(11);
         for (float value = parameter.minValue; value <= parameter.maxValue; ++value) {
             const std::string text = editor.interface().getParameterText(parameter.ParamID, value);
-            BOOST_TEST(field.getBounds().x + context.getTextWidth(text) / context.getScale() < right,
+            BOOST_TEST(field.getBounds().x + 7 + context.getTextWidth(text) / context.getScale() < right - 1,
                        field.getName() << ": " << text);
         }
     };
@@ -141,6 +142,28 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
                        &editor.find(behind)); // the list of presets is in reach all the time
     }
     BOOST_TEST(editor.viewMan().getInfo(0).title == "Chorus"); // not the name of its switch
+}
+
+BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {
+    EditorFixture editor;
+    for (int i = 0; i < editor.interface().getNumParameters(false); ++i)
+        if (const AM_ParamInfo* const parameter = editor.interface().getParameterInfo(i, false);
+            parameter && parameter->has(AM_ParamFlag_Automatable)) {
+            const std::string name = getShownName(editor.interface(), *parameter);
+            for (const char* const part : {"Dpt", "Src", "ModDepth", "Modsource", "CutoffMod", "AutoFM"})
+                BOOST_TEST(name.find(part) == name.npos, name);
+        }
+    editor.set("LFO1:DMD1", 40);
+    editor.tick();
+    editor.wheel("LfoDepthDepth", 1);
+    BOOST_TEST(editor.viewMan().getInfo(0).title == "LFO depth");
+}
+
+BOOST_AUTO_TEST_CASE(menu_fields_open_at_their_very_edge) {
+    EditorFixture editor;
+    editor.click(editor.on("VoiceModeBox", 0.02f));
+    editor.type("m\n"); // "mono"
+    BOOST_TEST(editor.get("VCC:Mode") != 0);
 }
 
 BOOST_AUTO_TEST_CASE(the_editor_stays_on_the_screen) {

@@ -1,12 +1,8 @@
 #pragma once
 
-#include "bridge/ViewInterface.h"
-#include "model/Object.h"
-#include "model/ParamInfo.h"
+class AM_View_Interface;
+struct AM_ParamInfo;
 
-/// What users read of a parameter. One that switches a module, such as "#Chrs", goes by that module's long name.
-inline const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter) {
-    const AM_ObjectNameRecord* const module =
-        parameter.shortName[0] == '#' ? viewInterface.findConnectionByPath(parameter.shortName + 1) : nullptr;
-    return module ? module->longName : parameter.name;
-}
+/// What users read of a parameter, in the words of the skin; hosts and presets know it by its own name. One that
+/// switches a module, such as "#Chrs", goes by that module's long name.
+const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter);

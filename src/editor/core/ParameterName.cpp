@@ -1,0 +1,51 @@
+#include "editor/core/ParameterName.h"
+
+#include "bridge/ViewInterface.h"
+#include "model/Object.h"
+#include "model/ParamInfo.h"
+
+#include <string_view>
+
+namespace {
+
+constexpr struct {
+    std::string_view module, parameter; // short ids
+    const char* name;
+} shownNames[] = {
+    {"LFO1", "DMD1", "LFO depth"},
+    {"LFO1", "DMS1", "LFO depth source"},
+    {"LFO1", "FMD1", "LFO rate depth"},
+    {"LFO1", "FMS1", "LFO rate source"},
+    {"OSC1", "KeyScl", "Key scale"},
+    {"OSC1", "TMDpt", "Tune depth"},
+    {"OSC1", "TMSrc", "Tune source"},
+    {"OSC1", "PhsMDpt", "Phase depth"},
+    {"OSC1", "PhsMSrc", "Phase source"},
+    {"OSC1", "InvVol", "Inverse"},
+    {"OSC1", "Sym1", "Warp"},
+    {"OSC1", "WPDpt", "Warp depth"},
+    {"OSC1", "WPSrc", "Warp source"},
+    {"VCF0", "FM1", "Cutoff depth 1"},
+    {"VCF0", "FS1", "Cutoff source 1"},
+    {"VCF0", "FM2", "Cutoff depth 2"},
+    {"VCF0", "FS2", "Cutoff source 2"},
+    {"VCF0", "KeyScl", "Cutoff by key"},
+    {"VCF0", "AFM", "Cutoff by oscillator"},
+    {"VCA1", "ModDpt", "Volume depth"},
+    {"VCA1", "ModSrc", "Volume source"},
+    {"VCC", "FTun", "Fine tune"},
+};
+
+} // namespace
+
+const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter) {
+    if (parameter.shortName[0] == '#') {
+        const AM_ObjectNameRecord* const switched = viewInterface.findConnectionByPath(parameter.shortName + 1);
+        return switched ? switched->longName : parameter.name;
+    }
+    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter.moduleIndex);
+    for (const auto& shown : shownNames)
+        if (module && shown.module == module->shortId && shown.parameter == parameter.shortName)
+            return shown.name;
+    return parameter.name;
+}
