@@ -29,6 +29,7 @@ constexpr std::pair<std::string_view, std::string_view> aliases[] = {
 AM_FontControl::AM_FontControl(AM_ViewMan* viewMan, const AM_Rect& bounds)
     : AM_ViewControl(viewMan, bounds), fontSize(viewMan->getSkinDefault(section, "FontSize", 9)),
       verticalOffset(viewMan->getSkinDefault(section, "FontVOffset", -2)),
+      horizontalOffset(viewMan->getSkinDefault(section, "FontHOffset", 0)),
       alignment(static_cast<int>(viewMan->getSkinDefault(section, "FontAlignment", 1))),
       verticalAlignment(static_cast<int>(viewMan->getSkinDefault(section, "FontVAlignment", 1))),
       fonts(FontList::share(viewMan->getPath(AM_ViewPath_Fonts))) {}
@@ -40,6 +41,7 @@ void AM_FontControl::useFont(AM_Context& context) const {
 
 AM_Rect AM_FontControl::getTextRect() const {
     AM_Rect rect = bounds;
+    rect.x += horizontalOffset;
     rect.y += verticalOffset;
     return rect;
 }
@@ -63,6 +65,7 @@ void AM_FontControl::buildContextMenu(ControlMenu& menu) {
 void AM_FontControl::getFontProperties(PropertyRows& rows) {
     rows.insert(rows.end(), {{"FontSize", &fontSize, 7, 100, 9, 1},
                              {"FontVOffset", &verticalOffset, -20, 20, -2, 1},
+                             {"FontHOffset", &horizontalOffset, -20, 20, 0, 1},
                              {"FontAlignment", &alignment, 0, 2, 1},
                              {"FontVAlignment", &verticalAlignment, 0, 2, 1}});
 }

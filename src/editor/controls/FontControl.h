@@ -20,10 +20,10 @@ public:
 protected:
     /// Font and size for the texts that follow.
     void useFont(AM_Context& context) const;
-    AM_Rect getTextRect() const; // the bounds, moved by the vertical offset
+    AM_Rect getTextRect() const; // the bounds, moved by the offsets
 
     const AM_Font* font = nullptr; // null: the context's own
-    float fontSize, verticalOffset;
+    float fontSize, verticalOffset, horizontalOffset;
     int alignment, verticalAlignment; // 0 left, 1 centre, 2 right; 0 top, otherwise centre
 
 private:

@@ -178,11 +178,14 @@ void AM_View_MidiAssignMenu::drawLearningRow(AM_Context& context, const AM_Param
     drawCross(context, y);
 }
 
+/// Left of the columns, if there is room.
 void AM_View_MidiAssignMenu::drawRowNumber(AM_Context& context, int row, float y) const {
+    const float width = std::min(4 * fontSize, offsetXRowIndex);
+    if (width < fontSize)
+        return;
     const AM_Colour* const header = getColour(Colour_HeaderText);
     context.setPaintColour(header ? header : getColourOr(*this, Colour_Border, "black"));
-    context.renderText(std::to_string(row + 1), {bounds.x, bounds.y + y, 4 * fontSize, getRowHeight()}, AM_Text_Right,
-                       true);
+    context.renderText(std::to_string(row + 1), {bounds.x, bounds.y + y, width, getRowHeight()}, AM_Text_Right, true);
 }
 
 void AM_View_MidiAssignMenu::drawCross(AM_Context& context, float y) const {

@@ -81,7 +81,6 @@ private:
     float scrollOffset = 0; // 0 or less: the content stands so much higher
     TableScrollBar scrollBar;
     bool isDragging = false;
-    bool hasHint = false;
 
     // Lengths in units
     float headerWidth = 200, headerHeight = 15, headerFontSize = 10;

@@ -25,7 +25,7 @@ enum { Graphic_ScrollUp, Graphic_ScrollDown, Graphic_Expand };
 static constexpr char k_HintLabel[] = "PreferencesMenuInfo";
 static constexpr char k_BaseLatency[] = "BaseLatencyBuffer16";
 static constexpr char k_BaseLatencyHint[] =
-    "* We recommend leaving the 'Base Latency' setting at '16 samples' unless your host supports regular buffer sizes. "
+    "We recommend leaving the 'Base Latency' setting at '16 samples' unless your host supports regular buffer sizes. "
     "Setting 'Base Latency' to 'off' may cause audio distortion.";
 
 // --- The layout
@@ -73,8 +73,7 @@ void AM_View_PreferencesMenu::showHint() {
         return group.isExpanded && std::any_of(group.entries.begin(), group.entries.end(),
                                                [](const auto* entry) { return entry->key == k_BaseLatency; });
     });
-    hasHint = isMeant && label;
-    const char* const text = hasHint ? k_BaseLatencyHint : "";
+    const char* const text = isMeant ? k_BaseLatencyHint : "";
     if (label && label->getText() != text) // it paints itself anew each time
         label->setText(text);
 }
@@ -155,10 +154,8 @@ void AM_View_PreferencesMenu::drawEntry(AM_Context& context, AM_PreferenceRecord
         context.setPaintColour(getViewMan()->findColour("red"));
         context.drawRect({name.x + 0.5f, name.y + 0.5f, name.width - 1, name.height - 1}, 0.5f);
     }
-    const bool isMarked = hasHint && preference.key == k_BaseLatency;
-    paintCellText(context, (isMarked ? "* " : "") + getDisplayName(preference),
-                  {name.x, y + verticalOffset, name.width, textHeight}, nameTextAlignment, true,
-                  getColourOr(*this, Colour_PropertyName, "white"));
+    paintCellText(context, getDisplayName(preference), {name.x, y + verticalOffset, name.width, textHeight},
+                  nameTextAlignment, true, getColourOr(*this, Colour_PropertyName, "white"));
 
     const AM_Rect cell{name.x + propertyNameWidth + gapXColumn, y, valueWidth, getRowHeight()};
     const CellColours colours{getColourOr(*this, Colour_Border, "black"), getColourOr(*this, Colour_Text, "red"),

@@ -204,7 +204,7 @@ BOOST_AUTO_TEST_CASE(preferences_can_be_chosen) {
     page.choose(value(0), "1111"); // "100%" ... "130%"
     BOOST_TEST(get("AllViews", "DefaultUISize") == "130%");
     BOOST_TEST(page.viewMan().getGuiScale() == 1.3f);
-    BOOST_TEST(page.find("PreferencesMenuInfo").getText().starts_with("* We recommend"));
+    BOOST_TEST(page.find("PreferencesMenuInfo").getText().starts_with("We recommend"));
 
     page.tick(5);
     page.takePaintedPixels();
