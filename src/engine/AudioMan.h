@@ -7,6 +7,7 @@
 #include "engine/LevelMeters.h"
 #include "engine/MidiEventQueue.h"
 #include "engine/MidiLearn.h"
+#include "engine/Transport.h"
 #include "foundation/Memory.h"
 #include "model/ProcessDescription.h"
 #include "parameters/StateScope.h"
@@ -220,11 +221,6 @@ private:
         int received = 0;     // frames taken from the host's input
         int handedOut = 0;    // frames written to the host's output
     };
-    /// How far a sub-block moves the transport.
-    struct Advance {
-        double quarters;
-        double swung;
-    };
 
     // Set-up
     void setContextDefaults();
@@ -256,9 +252,6 @@ private:
     void receiveInput(const Block& block, Progress& progress, int end);
     void fillBus(const Block& block, Progress& progress, int length);
     void handOut(const Block& block, Progress& progress, int length);
-    Advance startSubBlock(int frames);
-    void findNewBar(double quarters, double quartersPerFrame);
-    double swing(double quarters, double seconds);
     void runMainCircuit(int chunks);
     void passThroughChannels(int channels);
     void dispatchMidiEvents(int waiting, int start, int end);
@@ -305,7 +298,7 @@ private:
     bool latencyBufferInUse = false;
     std::atomic<bool> latencyBufferForced{false}; // which preferences and editor don't know yet
     float outputGain = -1;                        // where the last sub-block ended, -1 before the first one
-    double barsFoundUntil = 0;                    // quarter notes
+    Transport transport;
     CutSmoother cutSmoother;
     std::atomic<int> renderMode{-1};
     std::atomic<bool> controllerSourcesInvalid{false};

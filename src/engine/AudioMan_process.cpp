@@ -5,12 +5,9 @@
 #include "foundation/Log.h"
 #include "foundation/Sanitise.h"
 #include "foundation/ScopedValue.h"
-#include "model/NoteRates.h"
 #include "parameters/ParaMan.h"
 
 #include <algorithm>
-#include <cmath>
-#include <iterator>
 
 namespace {
 
@@ -151,14 +148,13 @@ void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
 
     for (int rendered = 0; rendered < toRender;) {
         const int length = std::min(toRender - rendered, k_FramesPerSubBlock);
-        const Advance advance = startSubBlock(length);
+        transport.startSubBlock(*context, length);
         fillBus(block, progress, length);
         dispatchMidiEvents(waiting, rendered, rendered + length);
         rendered += length;
         context->chunksLeft = (toRender - rendered) / k_FramesPerChunk;
         runMainCircuit(length / k_FramesPerChunk);
-        context->songPosition += advance.quarters;
-        context->swungPosition += advance.swung;
+        transport.endSubBlock(*context);
         handOut(block, progress, length);
     }
     receiveInput(block, progress, context->numFrames);
@@ -249,65 +245,6 @@ void AM_AudioMan::runMainCircuit(int chunks) {
     entry.flags = AM_ModuleEntry::Enabled | AM_ModuleEntry::Built;
     mainCircuit->getProcessFunction()(0, chunks, entry, *context);
     context->chunkClock += chunks;
-}
-
-// Transport
-
-AM_AudioMan::Advance AM_AudioMan::startSubBlock(int frames) {
-    if (context->tempo < 10)
-        AM_STD::debugLog("bpm < 10.0 - %f", context->tempo);
-    const double seconds = frames * context->secondsPerFrame;
-    const double quarters = seconds * (context->tempo / 60);
-    findNewBar(quarters, quarters / frames);
-    if (context->swingAmount > 0)
-        return {quarters, swing(quarters, seconds)};
-    context->swungTempo = context->tempo;
-    context->swungPosition = context->songPosition;
-    context->offBeat = 1;
-    context->swingPhase = context->swingShapedPhase = 0.5;
-    return {quarters, quarters};
-}
-
-/// Each sub-block looks on where the last one ended: however inexact a host's positions are, no bar is missed or counts
-/// twice. After a jump, a bar that began less than half a frame ago counts.
-void AM_AudioMan::findNewBar(double quarters, double quartersPerFrame) {
-    constexpr double tolerance = 0.4;     // frames; on half a frame lie bars of songs at 128 beats a minute
-    constexpr double smallestJump = 0.01; // quarter notes; some hosts round to 1920ths
-    const double start = context->songPosition - tolerance * quartersPerFrame;
-    if (!(std::fabs(start - barsFoundUntil) < smallestJump))
-        barsFoundUntil = start;
-    const double bars = std::ceil((barsFoundUntil - context->barStart) / context->barLength);
-    const double nextBar = context->barStart + bars * context->barLength;
-    barsFoundUntil = std::max(barsFoundUntil, start + quarters);
-    context->newBar = nextBar < barsFoundUntil;
-    context->barNumber = static_cast<int>(std::llround(nextBar / context->barLength));
-}
-
-/// The grid's steps come in pairs; the second one is late. Returns how far the swung position moves, in pairs.
-double AM_AudioMan::swing(double quarters, double seconds) {
-    const int base = std::clamp(context->swingBase, 0, static_cast<int>(std::size(k_NoteRates)) - 1);
-    const double pairsPerQuarter = k_NoteRates[base] / 2;
-    double origin = 0;
-    if (context->swingSync) {
-        const double pairsBeforeOrigin = (context->swingOrigin - context->songPosition) * pairsPerQuarter;
-        if (pairsBeforeOrigin > 0) {
-            context->swingOrigin -= std::ceil(pairsBeforeOrigin) / pairsPerQuarter;
-            context->swungPosition = context->songPosition;
-        }
-        origin = context->swingOrigin;
-    }
-    const double position = (context->songPosition - origin + quarters) * pairsPerQuarter;
-    const double pair = std::floor(position);
-    const double phase = position - pair;
-    const double amount = context->swingAmount * 0.01;
-    const double shaped = (amount * phase + 1 - amount) * phase;
-    context->swingPhase = phase;
-    context->swingShapedPhase = shaped;
-    context->offBeat = shaped > 0.5;
-    context->swungPosition = std::max(context->swungPosition, pair);
-    const double advance = pair + shaped - context->swungPosition;
-    context->swungTempo = std::max(advance * 60 / (seconds * pairsPerQuarter), 1.0);
-    return advance;
 }
 
 void AM_AudioMan::setBypass(bool on) {
