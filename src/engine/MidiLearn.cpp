@@ -256,8 +256,7 @@ bool MidiLearn::exchange() {
     std::array<AM_MidiAssign, maxLearned> saving;
     int numSaving, numSavedThen;
     {
-        // The timer can still come while the part of a derived engine is gone already: no virtual calls here.
-        const std::lock_guard guard(engine.AM_AudioMan::getInstanceLock());
+        const std::lock_guard guard(engine.getInstanceLock());
         saving = learned;
         numSaving = numLearned;
         numSavedThen = numSaved + numSaving;
@@ -272,7 +271,7 @@ bool MidiLearn::exchange() {
     newAssigns.reserve(remainders.size());
     newAssigns.assign(current.begin(), current.end());
     {
-        const std::lock_guard guard(engine.AM_AudioMan::getInstanceLock());
+        const std::lock_guard guard(engine.getInstanceLock());
         AM_MidiAssign* const first = learned.data();
         if (const int done = numSavedThen - numSaved; done > 0) {
             std::copy(first + done, first + numLearned, first);

@@ -42,6 +42,7 @@ Quillane_AudioMan::Quillane_AudioMan(int32_t code) : AM_AudioMan(nullptr, rootCh
 }
 
 Quillane_AudioMan::~Quillane_AudioMan() {
+    stopTimer(); // while all of the engine is there
     std::lock_guard guard(sharedLock);
     liveInstances--;
 }
