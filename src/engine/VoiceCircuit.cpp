@@ -79,6 +79,8 @@ void AM_VoiceCircuitMin::prepare() {
         owner->getProcessContext()->currentVoice = 0;
         noteHasSounded = false;
         restartNotes();
+        std::memset(keyDown, 0, sizeof keyDown);
+        writeKeysPressed();
     }
 }
 

@@ -388,6 +388,9 @@ BOOST_AUTO_TEST_CASE(parameters) {
     BOOST_TEST((pressed[0] == 1 && pressed[7] == 1 << 4 && pressed[15] == 1 << 7));
     engine.play("-0 -60 -127 |");
     BOOST_TEST((pressed[0] == 0 && pressed[7] == 0 && pressed[15] == 0));
+    engine.play("+60 |");
+    engine.root.prepareAll(); // a host that has stopped may never tell that the key went up
+    BOOST_TEST(pressed[7] == 0);
 }
 
 BOOST_AUTO_TEST_CASE(tunings) {
