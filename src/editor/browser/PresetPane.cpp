@@ -66,8 +66,10 @@ void PresetPane::paintHighlight(AM_Context& context, const AM_Rect& row, const A
     context.fillRoundRect({row.x, row.y + 3, row.width, 15}, 3);
 }
 
+static constexpr float k_LabelMargin = 8; // on the right
+
 void PresetPane::paintLabel(AM_Context& context, std::string_view text, const AM_Rect& row, float indent) const {
-    context.renderText(text, {row.x + indent, row.y, row.width - indent, row.height}, labelAlignment,
+    context.renderText(text, {row.x + indent, row.y, row.width - indent - k_LabelMargin, row.height}, labelAlignment,
                        labelVerticalAlignment);
 }
 

@@ -243,6 +243,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     const AM_SkinScript script = *found; // reading scripts lengthens the list
     std::vector<std::pair<std::string, int>> layers;
     collectLayers(rootControl.get(), layers);
+    PresetFolder* const folder = viewInterface.getCurrentPresetFolder(nullptr);
     endInput();
     keepUnsavedSkin();
     rootControl->unregisterPreferences(true);
@@ -256,6 +257,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     for (const auto& [name, layer] : layers)
         if (AM_ViewControl* const control = findControl(name))
             control->selectLayer(layer);
+    viewInterface.setModulePresetFolder(folder, nullptr); // a new browser begins where the sound comes from
     AM_STD::debugLog("done loading '%s'\n", skinName);
     updateDisplayChain();
     updateTimerChain();
