@@ -162,6 +162,10 @@ void AM_ViewMan::stepPresets(bool forward, const std::string& list) {
     if (lastModifiers & platform::ModifierAlt)
         pendingPresetSteps = forward ? k_StepsWithAlt : -k_StepsWithAlt;
     const char* const listName = list.empty() ? nullptr : list.c_str();
+    // Once the browser has closed, nobody sees which folder was chosen there.
+    const AM_ViewControl* const folders = findControl("_PresetFolders");
+    if (!listName && !(folders && folders->isVisible()) && !viewInterface.getCurrentPreset(nullptr))
+        viewInterface.showFolderOfPreset();
     forward ? viewInterface.goNextPreset(listName) : viewInterface.stepPreset(listName);
 }
 

@@ -129,6 +129,21 @@ BOOST_AUTO_TEST_CASE(it_opens_where_the_sound_comes_from) {
     BOOST_TEST(reopen() == "EF");
 }
 
+BOOST_AUTO_TEST_CASE(steps_go_on_from_what_the_user_sees) {
+    Browser browser;
+    const auto stepFromC = [&](bool showsBrowser) {
+        browser.click(browser.folder(0));
+        browser.click(browser.preset(2));
+        browser.click(browser.folder(1));
+        browser.find("Page").show(showsBrowser);
+        browser.viewMan().handleCommand(fourCharacters("nepr"));
+        browser.find("Page").show();
+        return browser.name();
+    };
+    BOOST_TEST(stepFromC(true) == "E.v2o");
+    BOOST_TEST(stepFromC(false) == "D.v2o");
+}
+
 BOOST_AUTO_TEST_CASE(keys_step_through_the_presets) {
     Browser browser;
     browser.click(browser.preset(1));
