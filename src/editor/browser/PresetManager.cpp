@@ -96,6 +96,13 @@ PresetFolder* AM_View_PresetManager::getCurrentFolder() const {
     return getInterface().getCurrentPresetFolder(getListName());
 }
 
+PresetFolder* AM_View_PresetManager::findFolder(const std::string& path) const {
+    PresetFolder* folder = getRoot();
+    while (folder && folder->getPath() != path)
+        folder = folder->getNext();
+    return folder;
+}
+
 bool AM_View_PresetManager::isCurrentFolderHidden() const {
     return findRow(getRoot(), getCurrentFolder()) < 0;
 }
@@ -226,10 +233,8 @@ void AM_View_PresetManager::timer() {
     setTimerEnabled(false);
     const std::optional<Drop> dropped = std::exchange(drop, {});
     ModulePresetList* const list = getInterface().getModulePresetList(getListName());
-    PresetFolder* folder = getRoot();
-    while (dropped && folder && folder->getPath() != dropped->folder)
-        folder = folder->getNext();
-    if (!dropped || !list || !folder)
+    PresetFolder* const folder = dropped ? findFolder(dropped->folder) : nullptr;
+    if (!list || !folder)
         return;
     list->copyPresets(dropped->paths.c_str(), *folder, dropped->copies);
     getInterface().reloadCurrentFolder(getListName());
@@ -245,8 +250,11 @@ bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* f
     });
     if (folder && folder->getDepth() < k_MaxParentDepth) {
         menu.addSeparator();
-        menu.add("create new folder",
-                 [this] { getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, k_NewFolderTag, false); });
+        menu.add("create new folder", [this, path = folder->getPath()] {
+            if (PresetFolder* const parent = findFolder(path)) // new ones go into the current one
+                choose(*parent);
+            getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, k_NewFolderTag, false);
+        });
     }
     menu.add("open folder", [this, chosen = folder ? std::optional(folder->getFolderObject()) : std::nullopt] {
         if (chosen)

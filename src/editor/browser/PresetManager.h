@@ -33,6 +33,7 @@ protected:
 private:
     PresetFolder* getRoot() const;
     PresetFolder* getCurrentFolder() const;
+    PresetFolder* findFolder(const std::string& path) const; // null when it has gone
     PresetFolder* folderAtPoint(AM_Point point) const;
     bool isCurrentFolderHidden() const;
     void openTree();

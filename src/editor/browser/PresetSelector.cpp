@@ -223,8 +223,7 @@ bool AM_View_PresetSelector::select(PresetListItem& clicked, int modifiers) {
 void AM_View_PresetSelector::load(PresetListItem& item) {
     const AM_ParameterValue name(item.getName());
     if (!loadPreset(*this, item, getListName())) {
-        showCurrentPreset(); // the file may have gone
-        redraw();
+        getInterface().reloadCurrentFolder(getListName()); // the file may have gone
     } else if (presetBar)
         presetBar->setPortValue(0, name);
 }

@@ -21,6 +21,8 @@ constexpr int k_DoubleClickTicks = 20;
 
 Dialog::Dialog(AM_ViewMan& viewMan, Content newContent, std::optional<AM_Point> place, Answer newAnswer)
     : viewMan(viewMan), style(viewMan), content(std::move(newContent)), answer(std::move(newAnswer)) {
+    if (content.liveLine)
+        content.lines.insert(content.lines.begin(), content.liveLine());
     float buttons = 2 * k_Margin - k_ButtonGap;
     for (int i = 0; i < static_cast<int>(content.buttons.size()); i++)
         buttons += getButtonBounds(i).width + k_ButtonGap;
@@ -207,6 +209,11 @@ void Dialog::clipboardText(std::string_view text) {
 
 void Dialog::tick() {
     ++ticks;
+    if (content.liveLine)
+        if (std::string line = content.liveLine(); line != content.lines.front()) {
+            content.lines.front() = std::move(line);
+            redraw();
+        }
     if (!content.field || ++blinkTicks % k_BlinkTicks != 0)
         return;
     const AM_Rect field = getFieldBounds();

@@ -22,6 +22,7 @@ public:
 
     struct Content {
         std::string title;
+        std::function<std::string()> liveLine; // above the others; it follows what the user does beside the dialog
         std::vector<std::string> lines;
         std::optional<TextField> field;
         int fieldLines = 1;          // its height

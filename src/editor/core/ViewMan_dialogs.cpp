@@ -67,7 +67,10 @@ void AM_ViewMan::openSavePresetDialog(const char* module) {
 
     Dialog::Content content;
     content.title = "Save Preset";
-    content.lines = {"Folder: " + viewInterface.getSaveFolderName(module), "Enter Presetname"};
+    content.liveLine = [this, name = std::string(module ? module : "")] {
+        return "Folder: " + viewInterface.getSaveFolderName(name.empty() ? nullptr : name.c_str());
+    };
+    content.lines = {"Enter Presetname"};
     content.field.emplace(viewInterface.isPresetNamed(module) ? viewInterface.getPresetDisplayName(module) : "untitled",
                           k_MaxPresetName, false);
     content.buttons = okAndCancel();

@@ -211,7 +211,12 @@ BOOST_AUTO_TEST_CASE(folders_are_chosen_opened_and_made) {
     browser.key(platform::KeyReturn);
     BOOST_TEST(browser.exists("Bells/new"));
     std::filesystem::remove(browser.presets() / "Bells/new");
+    browser.choose(browser.folder(0), 'c'); // in the folder that was pressed, wherever the user has been
+    browser.type("Wood\n");
+    BOOST_TEST(browser.exists("Wood"));
+    std::filesystem::remove(browser.presets() / "Wood");
     browser.refresh();
+    browser.click(browser.folder(1));
 
     // The box of a folder closes it.
     browser.click({6, 8});
@@ -241,12 +246,11 @@ BOOST_AUTO_TEST_CASE(long_trees_open_around_the_current_folder) {
     BOOST_TEST(shown.find("F35 Inner F36") != std::string::npos, shown);
 
     // A new folder shows, although others of its depth are closed.
-    browser.interface().setModulePresetFolder(browser.interface().getModulePresetRoot(nullptr)->findByPath("Local/F12"),
-                                              nullptr);
-    browser.choose(browser.folder(0), 'c');
+    browser.choose(browser.folder(5), 'c');
     browser.type("Soft\n");
     const PresetFolder* const parent = browser.interface().getCurrentPresetFolder(nullptr);
-    BOOST_TEST((std::string(parent->getDisplayName()) == "F12" && !parent->isCollapsed()));
+    BOOST_TEST(browser.interface().getModulePresetRoot(nullptr)->findByName("Soft"));
+    BOOST_TEST(!parent->isCollapsed());
 
     browser.choose(browser.folder(0), 'o', 2); // "on open expand to"
     browser.key(platform::KeyRight);
