@@ -374,8 +374,10 @@ void MenuView::drawEntry(AM_Context& context, const Column& column, int position
         return;
     const AM_MenuItem& shown = item(column, position);
     if (shown.isSeparator()) {
+        const float scale = context.getScale(); // whole pixels: all are equally thick
         context.setColour(style.edge);
-        context.fillRect({entry.x + 6, entry.y + 3, entry.width - 12, 1});
+        context.fillRect({entry.x + 6, std::round((entry.y + 3) * scale) / scale, entry.width - 12,
+                          std::max(std::round(scale), 1.f) / scale});
         return;
     }
     const bool isHighlighted = position == column.highlighted;

@@ -5,6 +5,7 @@
 #include "model/ParamInfo.h"
 
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -30,7 +31,7 @@ constexpr struct {
     {"VCF0", "FM2", "Cutoff depth 2"},
     {"VCF0", "FS2", "Cutoff source 2"},
     {"VCF0", "KeyScl", "Cutoff by key"},
-    {"VCF0", "AFM", "Cutoff by oscillator"},
+    {"VCF0", "AFM", "Filter FM"},
     {"VCA1", "ModDpt", "Volume depth"},
     {"VCA1", "ModSrc", "Volume source"},
     {"VCC", "FTun", "Fine tune"},
@@ -48,4 +49,13 @@ const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& p
         if (module && shown.module == module->shortId && shown.parameter == parameter.shortName)
             return shown.name;
     return parameter.name;
+}
+
+const char* getShownName(const AM_ObjectNameRecord& module) {
+    static constexpr std::pair<std::string_view, const char*> names[] = {
+        {"main", "Main"}, {"VCC", "Voice"}, {"VCA1", "Level"}};
+    for (const auto& [id, name] : names)
+        if (id == module.shortId)
+            return name;
+    return module.longName;
 }

@@ -1,8 +1,12 @@
 #pragma once
 
 class AM_View_Interface;
+struct AM_ObjectNameRecord;
 struct AM_ParamInfo;
 
 /// What users read of a parameter, in the words of the skin; hosts and presets know it by its own name. One that
 /// switches a module, such as "#Chrs", goes by that module's long name.
 const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter);
+
+/// The same for a module: its long name, unless that is the engine's own affair.
+const char* getShownName(const AM_ObjectNameRecord& module);

@@ -344,7 +344,7 @@ void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
             if (!module || getInterface().getModule(parameter->moduleIndex) != module)
                 continue;
             if (subMenu < 0)
-                subMenu = menu.addSubMenu(module->longName);
+                subMenu = menu.addSubMenu(getShownName(*module));
             const int id = parameter->ParamID;
             menu.addCheck(
                 getShownName(getInterface(), *parameter), id == current, [this, id, mode] { assign(id, mode); },

@@ -206,7 +206,7 @@ std::string AM_View_MidiAssignMenu::getParameterText(const AM_ParamInfo& paramet
     if (!module)
         return "none";
     const char* const name = getShownName(getInterface(), parameter);
-    return moduleNames.size() == 1 ? name : AM_STD::formatText("%s: %s", module->longName, name);
+    return moduleNames.size() == 1 ? name : AM_STD::formatText("%s: %s", getShownName(*module), name);
 }
 
 void AM_View_MidiAssignMenu::drawText(AM_Context& context, std::string_view text, const AM_Rect& cell,
