@@ -104,8 +104,8 @@ bool AM_View_Interface::setTuning(const ModulePresetList& list, std::string_view
 bool AM_View_Interface::loadTuning(const PresetListItem& item, const ModulePresetList& list) {
     if (!item.getFileObject())
         return setTuning(list, {});
-    std::string content;
-    if (!readFile(*item.getFileObject(), content))
+    std::string content; // the list takes "Neptun" for a tuning, too
+    if (!AM_TuneFile::isExtensionSupported(item.getExtension().c_str()) || !readFile(*item.getFileObject(), content))
         return false;
     const AM_TuneFile tuning(item.getExtension().c_str(), content.c_str());
     std::array<float, 128> notes;

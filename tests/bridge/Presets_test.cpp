@@ -462,6 +462,7 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     open();
     AM_View_Interface& view = studio->view;
     folder.write(folder.data / "Tunefiles/High.tun", "[Tuning]\nnote 0=100\nnote 60=6050\n");
+    folder.write(folder.data / "Tunefiles/Neptun", "the planet");
     const std::string list = view.getTuningLocation(view.findParameter("VCC", "MTunN"));
     BOOST_TEST(list == "VCC Tuning");
     BOOST_TEST(view.getTuningLocation(nullptr) == "not applicable");
@@ -469,6 +470,7 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     const PresetListItem& none = *view.getPresetItems(list.c_str());
     const int mode = studio->find("VCC", "MTunS"), table = studio->find("VCC", "MTunT");
     BOOST_TEST(view.loadPresetFile(*none.getNext(true), list.c_str()));
+    BOOST_TEST(!view.loadPresetFile(*none.getNext(true)->getNext(true), list.c_str()));
     BOOST_TEST(view.getParameterValue(mode).number() == 1);
     const std::string state = view.getStateInfo(list.c_str());
     BOOST_TEST(state.size() == 512);
