@@ -58,48 +58,58 @@ void AM_ViewControl::addModuleFilter(ControlMenu& menu, int subMenu) {
         getInterface(), menu, subMenu, [](int module) { menuModule = module; }, getListedModule());
 }
 
-void AM_ViewControl::addParameters(ControlMenu& menu) {
-    const int numModules = getInterface().getNumModules();
+static void addParameters(AM_ViewControl& control, ControlMenu& menu) {
+    AM_View_Interface& viewInterface = control.getInterface();
+    const int numModules = viewInterface.getNumModules(), listed = control.getListedModule();
     const int all = menu.addSubMenu("Parameters");
-    const bool isFiltered = numModules * getNumPorts() > k_MostParameterMenus;
+    const bool isFiltered = numModules * control.getNumPorts() > k_MostParameterMenus;
     if (isFiltered)
         menu.add(
-            "Module: " + getModuleName(getInterface(), getListedModule()), [] {}, all);
-    for (int port = 0; port < getNumPorts(); ++port) {
-        const int ofPort = menu.addSubMenu(getPortDescriptor(port)->name, all);
+            "Module: " + getModuleName(viewInterface, listed), [] {}, all);
+    for (int port = 0; port < control.getNumPorts(); ++port) {
+        const int ofPort = menu.addSubMenu(control.getPortDescriptor(port)->name, all);
         if (isFiltered)
-            addParameterItems(menu, ofPort, port, getListedModule());
+            control.addParameterItems(menu, ofPort, port, listed);
         else
             for (int module = 0; module < numModules; ++module)
-                addParameterItems(menu, menu.addSubMenu(getModuleName(getInterface(), module), ofPort), port, module);
+                control.addParameterItems(menu, menu.addSubMenu(getModuleName(viewInterface, module), ofPort), port,
+                                          module);
     }
     if (isFiltered)
-        addModuleFilter(menu, menu.addSubMenu("Select Module", all));
+        control.addModuleFilter(menu, menu.addSubMenu("Select Module", all));
 }
 
-void AM_ViewControl::addLayers(ControlMenu& menu) {
-    const AM_ViewControl* const around = getParentControl();
+static void toggleLayer(AM_ViewControl& control, int layer) {
+    if (layer >= k_MaxLayers - 1)
+        control.setLayerMask(k_AllLayers);
+    else if (control.getLayerMask() != 1u << layer) // it stays in one at least
+        control.setLayerMask(control.getLayerMask() ^ 1u << layer);
+    control.updateLayerVisibility();
+}
+
+static void addLayers(AM_ViewControl& control, ControlMenu& menu) {
+    const AM_ViewControl* const around = control.getParentControl();
     const int mask = menu.addSubMenu("LayerMask");
     for (int layer = 0; layer < k_MaxLayers; ++layer) {
         const char* const name = around ? around->getLayerName(layer) : nullptr;
         menu.addCheck(
-            name ? name : AM_STD::formatText("Layer %d", layer + 1), layerMask & 1u << layer,
-            [this, layer] { toggleLayer(layer); }, mask);
+            name ? name : AM_STD::formatText("Layer %d", layer + 1), control.getLayerMask() & 1u << layer,
+            [&control, layer] { toggleLayer(control, layer); }, mask);
     }
     menu.addSeparator(mask);
     menu.add(
-        "all layers", [this] { toggleLayer(k_MaxLayers); }, mask);
-    if (numLayers == 0)
+        "all layers", [&control] { toggleLayer(control, k_MaxLayers); }, mask);
+    if (control.getNumLayers() == 0)
         return;
     menu.addSeparator();
     const int own = menu.addSubMenu("Layers");
     menu.add(
-        "Create New", [this] { createLayer(); }, own);
+        "Create New", [&control] { control.createLayer(); }, own);
     menu.addSeparator(own);
-    for (int layer = 0; layer < numLayers; ++layer)
-        if (const char* const name = getLayerName(layer))
+    for (int layer = 0; layer < control.getNumLayers(); ++layer)
+        if (const char* const name = control.getLayerName(layer))
             menu.add(
-                name, [this, layer] { selectLayer(layer); }, own);
+                name, [&control, layer] { control.selectLayer(layer); }, own);
 }
 
 void AM_ViewControl::offerColour(AM_Colour& colour, const SlotMenu& request) {
@@ -140,13 +150,28 @@ void AM_ViewControl::addGraphicItems(ControlMenu& menu, int subMenu, int slot) {
     viewMan->addImageMenuItems(menu, subMenu, [this, slot](AM_Graphic* graphic) { setGraphic(graphic, slot); });
 }
 
+static void sizeToFit(AM_ViewControl& control, const AM_Graphic& graphic) {
+    const AM_Rect& bounds = control.getBounds();
+    control.getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(control, "size to fit", true));
+    control.setBounds({bounds.x, bounds.y, graphic.getWidth(), graphic.getHeight()});
+    control.getViewMan()->validateUndo();
+}
+
+static void selectChildren(AM_ViewControl& control) {
+    AM_ViewMan& viewMan = *control.getViewMan();
+    viewMan.selectControlForEdit(nullptr, false); // children of a selected control only go along with it
+    for (AM_ViewControl* child = control.getFirstChildControl(); child; child = child->getNextControl())
+        if (child->isVisible(false))
+            viewMan.selectControlForEdit(child, true);
+}
+
 void AM_ViewControl::buildContextMenu(ControlMenu& menu) {
     if (!viewMan->isEditorEnabled())
         return;
     if (container)
         addNewControls(menu);
     if (getNumPorts() > 0)
-        addParameters(menu);
+        addParameters(*this, menu);
     if (getNumListenerPorts() > 0) {
         const int all = menu.addSubMenu("Listeners");
         for (int port = 0; port < getNumListenerPorts(); ++port) {
@@ -164,13 +189,18 @@ void AM_ViewControl::buildContextMenu(ControlMenu& menu) {
         for (int slot = 0; slot < getNumColours(); ++slot)
             addColourItems(menu, menu.addSubMenu(colourNames[slot], all), slot);
     }
-    addLayers(menu);
+    addLayers(*this, menu);
     if (std::any_of(graphics.begin(), graphics.end(), [](const auto& graphic) { return bool(graphic); })) {
         const int sizes = menu.addSubMenu("size to fit");
         for (const ControlRef<AM_Graphic>& graphic : graphics)
             if (graphic)
                 menu.add(
-                    graphic->getName(), [this, graphic] { sizeToFit(graphic); }, sizes);
+                    graphic->getName(),
+                    [this, graphic] {
+                        if (graphic)
+                            sizeToFit(*this, *graphic);
+                    },
+                    sizes);
     }
     menu.addSeparator();
     menu.add("bring to front", [this] { moveToLast(); });
@@ -185,7 +215,7 @@ void AM_ViewControl::buildContextMenu(ControlMenu& menu) {
         viewMan->startTextInput(this, 31, getName(), AM_EditMenuCmd_RenameControl, false);
     });
     if (getFirstChild())
-        menu.add("Select Children", [this] { selectChildren(); });
+        menu.add("Select Children", [this] { selectChildren(*this); });
 }
 
 // --- Commands
@@ -206,22 +236,6 @@ void AM_ViewControl::createChild(const AM_ControlTypeInfo& type, AM_Point point)
     viewMan->collectSelection(child, true);
 }
 
-void AM_ViewControl::toggleLayer(int layer) {
-    if (layer >= k_MaxLayers - 1)
-        layerMask = k_AllLayers;
-    else if (layerMask != 1u << layer) // it stays in one at least
-        layerMask ^= 1u << layer;
-    updateLayerVisibility();
-}
-
-void AM_ViewControl::sizeToFit(const ControlRef<AM_Graphic>& graphic) {
-    if (!graphic)
-        return;
-    viewMan->addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(*this, "size to fit", true));
-    setBounds({bounds.x, bounds.y, graphic->getWidth(), graphic->getHeight()});
-    viewMan->validateUndo();
-}
-
 /// Skins know controls by their names, so no two have the same.
 void AM_ViewControl::rename(std::string_view newName) {
     const std::string name = cutText(newName, 31);
@@ -234,13 +248,6 @@ void AM_ViewControl::rename(std::string_view newName) {
     viewMan->addSettingsUndo(*this, "rename");
     setName(name);
     redraw();
-}
-
-void AM_ViewControl::selectChildren() {
-    viewMan->selectControlForEdit(nullptr, false); // children of a selected control only go along with it
-    for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
-        if (child->isVisible(false))
-            viewMan->selectControlForEdit(child, true);
 }
 
 void AM_ViewControl::reassignChildren(int module) {

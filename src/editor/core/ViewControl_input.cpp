@@ -93,6 +93,13 @@ bool AM_ViewControl::pressInEditMode(AM_Point point, int modifiers) {
     return true;
 }
 
+static void tellBounds(const AM_ViewControl& control, int state) {
+    const AM_Rect& bounds = control.getBounds();
+    control.getViewMan()->showInfo(
+        1, state, control.getName(), "Bounds",
+        AM_STD::formatText("x/y %.0f/%.0f h/w %.0fx%.0f", bounds.x, bounds.y, bounds.width, bounds.height));
+}
+
 void AM_ViewControl::dragInEditMode(AM_Point point) {
     AM_ViewControl* const head = viewMan->getSelectedControl();
     if (!head || !(controlFlags & AM_Control_DragMask))
@@ -116,18 +123,12 @@ void AM_ViewControl::dragInEditMode(AM_Point point) {
                               ifDragged(AM_Control_DragRight, bottomRight.x - (bounds.x + bounds.width)),
                               ifDragged(AM_Control_DragBottom, bottomRight.y - (bounds.y + bounds.height)), true);
     }
-    tellBounds(1);
+    tellBounds(*this, 1);
 }
 
 void AM_ViewControl::showBoundsInfo() {
     if (isInEditMode())
-        tellBounds(0);
-}
-
-void AM_ViewControl::tellBounds(int state) {
-    viewMan->showInfo(
-        1, state, getName(), "Bounds",
-        AM_STD::formatText("x/y %.0f/%.0f h/w %.0fx%.0f", bounds.x, bounds.y, bounds.width, bounds.height));
+        tellBounds(*this, 0);
 }
 
 // --- The wheel
@@ -157,36 +158,24 @@ void AM_ViewControl::keyControlStep() {
             showParameterValue(0, *value);
 }
 
-bool AM_ViewControl::setValueFromText(int key, int modifiers) {
-    const AM_ParamInfo* const parameter = getKeyParameter(*this, *viewMan);
-    if (!parameter)
-        return false;
-    typedText.begin();
-    typedText.isPending = false;
-    if (parameter->kind() == AM_Param_Integer)
-        if (const AM_ValueMenu* const names = getValueMenu(0))
-            return typeName(*names, key);
-    return typeNumber(*parameter, key) || stepByKey(*parameter, key, modifiers);
-}
-
 static bool isEnter(int key) {
     return key == 3 || key == AM_Key_Enter;
 }
 
 /// A value in the parameter's own range, within its limits.
-void AM_ViewControl::setFromKeys(const AM_ParamInfo& parameter, float value) {
+static void setFromKeys(AM_ViewControl& control, const AM_ParamInfo& parameter, float value) {
     value = std::max(std::min(value, parameter.maxValue), parameter.minValue);
-    sendParameterValue(0, value);
-    setParameterValue(0, value);
+    control.sendParameterValue(0, value);
+    control.setParameterValue(0, value);
 }
 
-bool AM_ViewControl::typeName(const AM_ValueMenu& names, int key) {
+static bool typeName(AM_ViewControl& control, const AM_ValueMenu& names, int key) {
     if (isEnter(key)) {
         if (typedText.text.empty())
             return false;
         const AM_ValueMenuEntry* const entry = findMenuEntryByName(names, typedText.text.c_str());
         if (entry)
-            setFromKeys(*getParamInfo(0), static_cast<float>(entry->value));
+            setFromKeys(control, *control.getParamInfo(0), static_cast<float>(entry->value));
         return true;
     }
     if (key < 33 || key > 127)
@@ -197,18 +186,18 @@ bool AM_ViewControl::typeName(const AM_ValueMenu& names, int key) {
     const AM_ValueMenuEntry* const entry = findMenuEntryByName(names, typedText.text.c_str());
     if (!entry && !isFirst) {
         typedText.text.clear();
-        return typeName(names, key);
+        return typeName(control, names, key);
     }
-    viewMan->showInfo(0, 1, {}, "Value", entry ? entry->name : "?");
-    redraw();
+    control.getViewMan()->showInfo(0, 1, {}, "Value", entry ? entry->name : "?");
+    control.redraw();
     return true;
 }
 
-bool AM_ViewControl::typeNumber(const AM_ParamInfo& parameter, int key) {
+static bool typeNumber(AM_ViewControl& control, const AM_ParamInfo& parameter, int key) {
     if (key == '.' || (key >= '0' && key <= '9')) {
         typedText.add(key);
-        viewMan->showInfo(0, 1, {}, "Number", typedText.text);
-        redraw();
+        control.getViewMan()->showInfo(0, 1, {}, "Number", typedText.text);
+        control.redraw();
         return true;
     }
     if (!isEnter(key) || typedText.text.empty())
@@ -217,11 +206,11 @@ bool AM_ViewControl::typeNumber(const AM_ParamInfo& parameter, int key) {
     int whole = 0;
     if (parameter.kind() == AM_Param_Continuous ? AM_STD::SScanf(typedText.text.c_str(), "%f", &value) == 1
                                                 : AM_STD::SScanf(typedText.text.c_str(), "%d", &whole) == 1)
-        setFromKeys(parameter, value + static_cast<float>(whole));
+        setFromKeys(control, parameter, value + static_cast<float>(whole));
     return true;
 }
 
-bool AM_ViewControl::stepByKey(const AM_ParamInfo& parameter, int key, int modifiers) {
+static bool stepByKey(AM_ViewControl& control, const AM_ParamInfo& parameter, int key, int modifiers) {
     enum { Fine = 1, Coarse = 4 };
     static constexpr struct {
         int key, direction, added;
@@ -236,7 +225,7 @@ bool AM_ViewControl::stepByKey(const AM_ParamInfo& parameter, int key, int modif
     const auto step = std::find_if(std::begin(k_Steps), std::end(k_Steps), [&](auto& each) { return each.key == key; });
     if (step == std::end(k_Steps))
         return false;
-    const std::optional<AM_ParameterValue> value = getPortParameterData(0);
+    const std::optional<AM_ParameterValue> value = control.getPortParameterData(0);
     if (!value) {
         AM_STD::debugLog("value is NULL");
         return true;
@@ -245,8 +234,20 @@ bool AM_ViewControl::stepByKey(const AM_ParamInfo& parameter, int key, int modif
     const int size = (isSign ? modifiers & ~Fine : modifiers) | step->added;
     const bool isFine = (size & Fine) && parameter.kind() == AM_Param_Continuous;
     const float distance = isFine ? 0.01f : size & Coarse ? 10.f : 1.f;
-    setFromKeys(parameter, value->number() + static_cast<float>(step->direction) * distance);
+    setFromKeys(control, parameter, value->number() + static_cast<float>(step->direction) * distance);
     return true;
+}
+
+bool AM_ViewControl::setValueFromText(int key, int modifiers) {
+    const AM_ParamInfo* const parameter = getKeyParameter(*this, *viewMan);
+    if (!parameter)
+        return false;
+    typedText.begin();
+    typedText.isPending = false;
+    if (parameter->kind() == AM_Param_Integer)
+        if (const AM_ValueMenu* const names = getValueMenu(0))
+            return typeName(*this, *names, key);
+    return typeNumber(*this, *parameter, key) || stepByKey(*this, *parameter, key, modifiers);
 }
 
 // --- The timer
