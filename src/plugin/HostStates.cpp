@@ -10,8 +10,9 @@ using namespace std::chrono_literals;
 bool HostStates::load(AM_AudioMan& engine, ChangeMarks& marks, std::string_view state) {
     const auto now = std::chrono::steady_clock::now();
     std::unique_lock guard(engine.getInstanceLock()); // hosts may call on several threads
+    const auto countEditorOpenings = [&] { return engine.getParaMan()->getCoreInteger(k_GuiOpens); };
     if (!first)
-        wasEditorOpen = engine.getParaMan()->getCoreInteger(k_GuiOpens) > 0;
+        wasEditorOpen |= countEditorOpenings() > openingsInState;
     const bool inSong = !wasEditorOpen && (!first || now - *first < 2s);
     guard.unlock(); // reading the state makes calls to the host
 
@@ -26,6 +27,7 @@ bool HostStates::load(AM_AudioMan& engine, ChangeMarks& marks, std::string_view 
     guard.lock();
     if (!first && isNew) // some hosts give a new instance its own state back, long before the song's
         first = now;
+    openingsInState = countEditorOpenings(); // those of whoever saved it
     if (inSong) {
         AM_STD::debugLog("IN SONG!");
         engine.getPluginDescription()->inSong = true;

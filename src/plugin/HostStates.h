@@ -19,4 +19,5 @@ public:
 private:
     std::optional<std::chrono::steady_clock::time_point> first;
     bool wasEditorOpen = false; // before the first one: the user may have locked something
+    int openingsInState = 0;
 };

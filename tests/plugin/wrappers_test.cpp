@@ -280,7 +280,9 @@ BOOST_FIXTURE_TEST_CASE(locks_and_settings_come_with_the_song_and_hold_against_l
     }
     for (const Instance& late : lateOnes) {
         late.host->setState("Dear diary, today I have learnt to play the organ.\n");
-        late.host->setState(late.host->getState());
+        std::string own = late.host->getState();
+        own.replace(own.find("UI_op=0"), 7, "UI_op=1"); // saved by somebody who had the editor open
+        late.host->setState(own);
     }
     std::this_thread::sleep_for(std::chrono::milliseconds(2050));
     for (const Instance& instance : instances) {
