@@ -247,6 +247,15 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     sendMessage(AM_Type_Control, AM_Message_AskShowJunk, 0, &showsJunk);
     if (item->isJunk() && !showsJunk)
         item = item->getNext(false);
+    // The initial sound lies alone, and stands above those of the first folder that has more.
+    if (!current && !interface.isPresetNamed(nullptr)) {
+        menu.addCheck(initialFile, true, [this] {
+            getInterface().setModulePresetFolder(nullptr, nullptr);
+            if (const PresetListItem* const initial = getInterface().getCurrentPreset(nullptr))
+                loadFromMenu(initial->getFileObject()->getPath());
+        });
+        menu.addSeparator();
+    }
     for (; item; item = item->getNext(showsJunk)) {
         menu.addCheck(item->getName(), item == current,
                       [this, path = item->getFileObject()->getPath()] { loadFromMenu(path); });
@@ -259,8 +268,9 @@ void AM_View_InfoDisplay::loadFromMenu(const AM_String& path) {
         item = item->getNext(true);
     if (!item)
         return;
-    getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_StateUndo>(getViewMan(), "preset", this));
-    getInterface().loadPresetFile(*item, nullptr);
+    auto step = std::make_unique<AM_ViewControl_StateUndo>(getViewMan(), "preset", this);
+    if (getInterface().loadPresetFile(*item, nullptr))
+        getViewMan()->addUndoObject(std::move(step));
 }
 
 void AM_View_InfoDisplay::addModes(ControlMenu& menu) {

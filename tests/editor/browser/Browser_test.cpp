@@ -324,6 +324,15 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     BOOST_TEST(browser.name() == "B.v2o");
 }
 
+BOOST_AUTO_TEST_CASE(conversion_keeps_the_author) {
+    Browser browser;
+    browser.write(browser.presets() / "A.v2o", "/*@meta\n\nAuthor:\n'Quillane'\n\n*/\n" + presetText(1));
+    browser.choose(browser.preset(0), 'c');
+    browser.tick();
+    BOOST_TEST(browser.exists("A.v2o.bak0"));
+    BOOST_TEST(browser.read(browser.presets() / "A.v2o").find("Author:\n'Quillane'") != std::string::npos);
+}
+
 BOOST_AUTO_TEST_CASE(conversion_and_what_sounds_meanwhile_leave_each_other_alone) {
     Browser browser;
     constexpr int number = 200;
