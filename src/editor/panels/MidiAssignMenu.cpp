@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <cstring>
 #include <utility>
 
 using AM_STD::debugLog;
@@ -40,7 +39,7 @@ bool isLearnable(const AM_ParamInfo& parameter) {
 }
 
 /// "VCF9" comes before "VCF10".
-bool isModuleBefore(const std::string& a, const std::string& b) {
+bool isBefore(const std::string& a, const std::string& b) {
     if (a.size() != b.size()) {
         const std::string &shorter = a.size() < b.size() ? a : b, &longer = a.size() < b.size() ? b : a;
         if (longer.starts_with(std::string_view(shorter).substr(0, shorter.size() - 1)))
@@ -81,9 +80,10 @@ void AM_View_MidiAssignMenu::collectParameters() {
         else if (findNameIndex(moduleNames, module->shortId) < 0)
             moduleNames.push_back(module->shortId);
     }
-    std::stable_sort(learnableParameters.begin(), learnableParameters.end(),
-                     [](const auto* a, const auto* b) { return std::strcmp(a->name, b->name) < 0; });
-    std::sort(moduleNames.begin(), moduleNames.end(), isModuleBefore);
+    std::stable_sort(learnableParameters.begin(), learnableParameters.end(), [&](const auto* a, const auto* b) {
+        return isBefore(getShownName(viewInterface, *a), getShownName(viewInterface, *b));
+    });
+    std::sort(moduleNames.begin(), moduleNames.end(), isBefore);
 }
 
 // --- The assignments
