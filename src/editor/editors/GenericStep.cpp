@@ -102,10 +102,10 @@ void AM_View_GenericStep::timer() {
         if (getParamInfo(k_Steps))
             return;
     }
-    if (meter && std::fabs(wavePosition - read(k_Meter)) > 0.002f)
-        update(wavePosition, read(k_Meter));
+    if (meter && std::fabs(wave.position - read(k_Meter)) > 0.002f)
+        update(wave.position, read(k_Meter));
     if (getParamInfo(k_WaveVal))
-        waveValue = read(k_WaveVal);
+        wave.value = read(k_WaveVal);
 }
 
 // --- Steps and points

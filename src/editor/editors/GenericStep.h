@@ -67,6 +67,8 @@ private:
     bool isClickPending = false; // a release on the pressed step drops the selection
 
     // The moving value, and where it was last
-    float wavePosition = 0, waveValue = 0;
-    std::array<AM_Point, 8> trail{}; // the newest first
+    struct WavePlace {
+        float position = 0, value = 0; // a part of the width, a value of its parameter
+    } wave;
+    std::array<WavePlace, 8> trail{}; // the newest first
 };

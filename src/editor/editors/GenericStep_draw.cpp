@@ -13,6 +13,7 @@ enum { k_StepsPort = 0, k_WaveValPort = 5 };
 static const AM_Vec2 k_PixelCentre = {0.5f, 0.5f};
 
 void AM_View_GenericStep::draw(AM_Context& context) {
+    const BoundsClip clip(*this, context);
     fillWithColour(*this, context, k_Background, bounds);
     frameWithColour(*this, context, k_Border, 0.8f);
     paintGraphic(*this, context, 0, 1);
@@ -113,15 +114,19 @@ void AM_View_GenericStep::drawWave(AM_Context& context) {
     const float highest = hasRange ? getMaxValue(k_WaveValPort) : 1;
     const float lowest = hasRange ? getMinValue(k_WaveValPort) : -1;
     const auto getHeight = [&](float value) { return area.y + area.height * (highest - value) / (highest - lowest); };
+    const auto drawValue = [&](const WavePlace& place) {
+        const float x = area.x + area.width * place.position;
+        context.drawLine({x, getHeight(0)}, {x, getHeight(place.value)}, 2);
+    };
     std::copy_backward(trail.begin(), trail.end() - 1, trail.end());
-    trail[0] = {area.x + area.width * wavePosition, getHeight(waveValue)};
+    trail[0] = wave;
 
     AM_ColourValue faded = colour->getValue();
     for (size_t i = 1; i < trail.size(); ++i) {
         faded.alpha *= 0.7f;
         context.setColour(faded);
-        context.drawLine({trail[i].x, getHeight(0)}, trail[i], 2);
+        drawValue(trail[i]);
     }
     context.setPaintColour(colour);
-    context.drawLine({trail[0].x, getHeight(0)}, trail[0], 2);
+    drawValue(wave);
 }

@@ -154,6 +154,18 @@ BOOST_FIXTURE_TEST_CASE(a_preset_replaces_the_steps_that_are_drawn, EditorsFixtu
     }
 }
 
+BOOST_FIXTURE_TEST_CASE(a_moving_value_stays_inside_the_graph, EditorsFixture) {
+    show<AM_View_GenericStep>("GenericStep", {{"Meter", "Play"}, {"WaveVal", "FreqM"}});
+    const uint32_t ground = pixel({390, 290});
+    BOOST_TEST(pixel({0, 60}) == ground);
+    set("Edit:FreqM", 80);
+    for (const auto& [place, x] : {std::pair(0.5f, 140.f), std::pair(1.3f, 328.f)}) {
+        set("Edit:Play", place);
+        tick(2);
+        BOOST_TEST((pixel({x, 80}) != ground) == (place < 1));
+    }
+}
+
 BOOST_FIXTURE_TEST_CASE(step_lists_have_many_sizes, EditorsFixture) {
     auto& control = show<AM_View_GenericStep>("GenericStep", {{"Steps", "Few"}});
     BOOST_TEST(control.getPattern().getCount() == 4);
