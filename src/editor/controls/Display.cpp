@@ -163,14 +163,14 @@ void AM_View_Display::mouseDrag(AM_Point point) {
     if (assigningTarget) {
         dragBeam(point);
     } else if (dragMode) {
-        float distance = point.y - pointer.y;
+        float unitsPerStep = 1;
         if (normedMouseTravel != 0) {
             const float height = getViewMan()->getRootControl()->getBounds().height;
-            distance = distance / (static_cast<float>(normedMouseTravel) * 0.01f * height) * getRange();
+            unitsPerStep = static_cast<float>(normedMouseTravel) * 0.01f * height / getRange();
         }
-        if (std::fabs(distance) >= 1) {
-            pointer = point;
-            setPortValue(0, std::min(std::max(currentValue - distance, minValue), maxValue));
+        if (const float steps = std::trunc((pointer.y - point.y) / unitsPerStep); steps != 0) {
+            pointer.y -= steps * unitsPerStep; // small moves add up
+            setPortValue(0, std::min(std::max(currentValue + steps, minValue), maxValue));
         }
     } else if (iterate) {
         copyToSibling(point);

@@ -379,15 +379,27 @@ BOOST_AUTO_TEST_CASE(points_of_a_scale_stay_where_they_arent_dragged) {
     }
 }
 
-BOOST_AUTO_TEST_CASE(a_snapshot_dial_goes_as_far_in_small_steps) {
-    addSkin(make("SnapshotDial", "D", "100 10 100 100"));
-    AM_ParamInfo steps("S", "Steps", AM_Param_Continuous, 0, 8, 0);
-    steps.ParamID = parameter("VCF0:Cut").ParamID;
-    set("VCF0:Cut", 1);
-    find("D").connectParameterPort(0, &steps);
-    drag(on("D"), 0, -42, 0, 42);
-    BOOST_TEST(get("VCF0:Cut") == 2);
-    find("D").connectParameterPort(0, nullptr);
+BOOST_AUTO_TEST_CASE(small_moves_add_up) {
+    const struct {
+        const char *type, *properties;
+        AM_ParamInfo parameter;
+        float way, after;
+    } rows[] = {{"SnapshotDial", "", {"S", "Steps", AM_Param_Continuous, 0, 8, 0}, -42, 2},
+                {"Display",
+                 "PROPERTY control='C' name='normedMouseTravel' id='0' value='50'\n", // 150 units
+                 {"W", "Whole", AM_Param_Integer, 0, 100, 0},
+                 -30,
+                 21}};
+    for (const auto& row : rows) {
+        showControl(*this, row.type, row.properties);
+        AM_ParamInfo info = row.parameter;
+        info.ParamID = parameter("VCF0:Cut").ParamID;
+        set("VCF0:Cut", 1);
+        find("C").connectParameterPort(0, &info);
+        drag(on("C"), 0, row.way, 0, static_cast<int>(-row.way));
+        BOOST_TEST(get("VCF0:Cut") == row.after, row.type);
+        find("C").connectParameterPort(0, nullptr);
+    }
 }
 
 BOOST_AUTO_TEST_CASE(a_snapshot_dial_turns_its_group_to_the_chosen_step) {
