@@ -127,8 +127,8 @@ public:
     virtual bool mouseDown(AM_Point /* point */, int /* modifiers */) { return false; } // true: drags and the release
     virtual void mouseDrag(AM_Point /* point */) {}
     virtual void mouseUp(AM_Point /* point */) {}
-    virtual void mouseDoubleClick(AM_Point /* point */, int /* modifiers */) {}
-    virtual void mouseWheel(int steps, int modifiers); // the base passes it on to the parent
+    virtual void mouseDoubleClick(AM_Point point, int modifiers); // in the base it is another press
+    virtual void mouseWheel(int steps, int modifiers);            // the base passes it on to the parent
     virtual bool mouseDragEnter(AM_Point /* point */, int /* modifiers */, int /* type */) { return false; }
     virtual void mouseDragLeave() {}
     virtual bool mouseDragDrop(AM_Point /* point */, int /* modifiers */, int /* type */, int /* size */,

@@ -131,6 +131,10 @@ void AM_ViewControl::showBoundsInfo() {
         tellBounds(*this, 0);
 }
 
+void AM_ViewControl::mouseDoubleClick(AM_Point, int) {
+    viewMan->takeDoubleClickAsPress();
+}
+
 // --- The wheel
 
 void AM_ViewControl::mouseWheel(int steps, int modifiers) {

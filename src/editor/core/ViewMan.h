@@ -161,6 +161,7 @@ public:
     void handleMouseDrag(AM_Point point, bool isButtonHeld = true); // every move
     void handleMouseUp(AM_Point point);
     bool handleDoubleClick(AM_Point point, int modifiers); // the same
+    void takeDoubleClickAsPress() { doubleClickIsPress = true; }
     void handleMouseWheel(AM_Point point, int modifiers, float steps);
     bool handleKeyPress(const platform::KeyPress& press);  // false gives the key back to the host
     bool handleKeyEvent(int characterCode, int modifiers); // AM_Key
@@ -469,6 +470,7 @@ private:
         uint32_t milliseconds = 0;
         bool isValid = false;
     } lastClick;
+    bool doubleClickIsPress = false; // the control has no other use for it
 
     // Edit mode
     ControlList selection;

@@ -64,7 +64,9 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
     const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
     if (canBeDouble && lastClick.isValid && lastClick.point.x == point.x && lastClick.point.y == point.y &&
         milliseconds - lastClick.milliseconds <= k_DoubleClickTime) {
-        return handleDoubleClick(point, modifiers);
+        const bool answer = handleDoubleClick(point, modifiers);
+        if (!std::exchange(doubleClickIsPress, false))
+            return answer;
     }
     lastClick = {point, milliseconds, canBeDouble};
     return press(guiPoint, modifiers);

@@ -165,6 +165,16 @@ BOOST_AUTO_TEST_CASE(captions_pass_every_click_on) {
     BOOST_TEST(get("VCF0:Cut") == 150);
 }
 
+BOOST_AUTO_TEST_CASE(a_quick_second_press_can_be_dragged) {
+    addSkin(make("FaderBox16", "F", "10 110 320 60") + connect("F", "Value 1", "VCC", "AMDpt1"));
+    click(on("F", 0.03f));
+    press(on("F", 0.03f), 0, 100);
+    move(on("F", 0.03f, 0));
+    release();
+    BOOST_TEST(get("VCC:AMDpt1") == 100);
+    BOOST_TEST(countUndoSteps() == 1);
+}
+
 BOOST_AUTO_TEST_CASE(what_goes_back_by_itself_is_no_step) {
     set("main:#Chrs", 0);
     set("LFO1:Wave", 0);
