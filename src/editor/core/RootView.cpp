@@ -19,7 +19,7 @@ AM_RootView::AM_RootView(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewCo
     ControlSetup setup;
     setup.listenerPorts = k_ListenerPorts;
     setupControl(setup);
-    setControlFlags(AM_Control_Locked | AM_Control_MoveOnly | 0x400000 |
+    setControlFlags(AM_Control_Locked | AM_Control_NoLockEntry | AM_Control_MoveOnly | 0x400000 |
                     (viewMan->isEditorEnabled() ? AM_Control_EditMode : 0u)); // also while an author plays
     setContainer(true);
     setName("root");

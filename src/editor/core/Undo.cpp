@@ -133,12 +133,10 @@ void AM_ViewControl_BoundsUndo::apply(const AM_Rect& bounds) const {
     AM_ViewControl* const moved = control.get();
     if (!moved)
         return;
-    const AM_Rect now = moved->getBounds();
-    const float dx = bounds.x - now.x, dy = bounds.y - now.y;
     if (resize)
-        moved->moveAndResizeBy(-dx, -dy, bounds.width - now.width + dx, bounds.height - now.height + dy, false);
+        moved->setBounds(bounds);
     else
-        moved->moveBy(dx, dy, false, false);
+        moved->moveTo({bounds.x, bounds.y});
 }
 
 PresenceUndo::PresenceUndo(AM_ViewControl& control, const char* name)

@@ -78,8 +78,11 @@ void AM_ViewControl::moveTo(AM_Point point, bool withSelection) {
 
 void AM_ViewControl::moveAndResizeBy(float left, float top, float right, float bottom, bool withSelection) {
     const AM_Rect before = bounds;
-    setBounds({bounds.x - left, bounds.y - top, std::max(bounds.width + left + right, k_SmallestSize),
-               std::max(bounds.height + top + bottom, k_SmallestSize)});
+    const auto resized = [](float size, float growth) {
+        return std::max(size + growth, std::min(size, k_SmallestSize)); // thin lines stay thin
+    };
+    setBounds({bounds.x - left, bounds.y - top, resized(bounds.width, left + right),
+               resized(bounds.height, top + bottom)});
     float edges[] = {left, top, bounds.width - before.width - left, bounds.height - before.height - top};
     tellClones(AM_Message_PrototypeResized, 0, edges);
     if (withSelection)

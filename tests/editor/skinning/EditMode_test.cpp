@@ -320,6 +320,29 @@ BOOST_AUTO_TEST_CASE(what_a_layer_hides_is_safe) {
     BOOST_TEST(find("Fader").isVisible());
 }
 
+BOOST_AUTO_TEST_CASE(thin_lines_stay_thin) {
+    find("Fader").setBounds({40, 200, 96, 2});
+    const std::string before = skinText();
+    viewMan().getRootView()->transformWidth = 50;
+    click("Skin");
+    viewMan().handleCommand(fourCharacters("xfrm"));
+    BOOST_TEST(find("Fader").getBounds().width == 48);
+    viewMan().undo();
+    BOOST_TEST(skinText() == before);
+    find("Fader").moveAndResizeBy(0, 0, 10, 0);
+    BOOST_TEST(find("Fader").getBounds().height == 2);
+}
+
+BOOST_AUTO_TEST_CASE(the_root_of_a_skin_stays) {
+    const AM_Point beside{560, 300};
+    click(beside, platform::ModifierSecondary);
+    BOOST_TEST(findEntry("locked") < 0);
+    viewMan().getOverlays().closeMenu();
+    click(beside);
+    key(platform::KeyBack);
+    BOOST_TEST(viewMan().findControl("root"));
+}
+
 BOOST_AUTO_TEST_CASE(keys_change_no_skin_that_plays) {
     const std::string before = skinText();
     click("Fader");
