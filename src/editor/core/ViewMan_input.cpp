@@ -327,8 +327,10 @@ void AM_ViewMan::setActiveControl(AM_ViewControl* control) {
         previous->redraw();
     if (!activeControl)
         return;
-    if (isKeyControlEnabled() && !(activeControl->getControlFlags() & AM_Control_EditMode))
+    if (isKeyControlEnabled() && !(activeControl->getControlFlags() & AM_Control_EditMode)) {
         activeControl->keyControlStep();
+        activeControl->redraw(); // it gets a frame
+    }
     activeControl->showBoundsInfo();
 }
 
