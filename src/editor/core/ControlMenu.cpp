@@ -53,14 +53,13 @@ int ControlMenu::addSubMenu(std::string_view text, int menu) {
 
 void ControlMenu::addValueToString(AM_ControlPort& port, std::string_view title) {
     AM_ViewMan& viewMan = *owner.getViewMan();
-    if (!port.valueToString)
-        port.valueToString = viewMan.getValueToString("generic");
+    const AM_ValueToStringObject* const current =
+        port.valueToString ? port.valueToString : viewMan.getValueToString("generic");
     const int menu = addSubMenu(title);
     for (AM_ValueToStringObject* converter = viewMan.getFirstValueToString(); converter;
          converter = static_cast<AM_ValueToStringObject*>(converter->getNext()))
         addCheck(
-            converter->getName(), converter == port.valueToString,
-            [&port, converter] { port.valueToString = converter; }, menu);
+            converter->getName(), converter == current, [&port, converter] { port.valueToString = converter; }, menu);
 }
 
 void ControlMenu::addControls(std::string_view title, int message, const AM_ViewControl* current,
