@@ -151,6 +151,7 @@ bool PresenceUndo::remove() {
     AM_ViewControl* const deleted = control.get();
     if (!deleted || removed)
         return false;
+    deleted->redraw(); // it can reach out of its parent
     deleted->unlink();
     removed.reset(deleted);
     deleted->setDisposed(true, false);

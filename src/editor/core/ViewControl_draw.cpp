@@ -66,6 +66,12 @@ void AM_ViewControl::drawAll(AM_Context& context) {
 
 // --- Marks above the control
 
+/// The controls before have left theirs.
+static void setMarkerFont(AM_Context& context) {
+    context.setFont(nullptr);
+    context.setFontSize(10);
+}
+
 static AM_Rect insideLine(const AM_Rect& bounds) {
     return {bounds.x + 0.5f, bounds.y + 0.5f, bounds.width - 1, bounds.height - 1};
 }
@@ -105,8 +111,10 @@ void AM_ViewControl::drawEditOverlay(AM_Context& context) {
             if (handle != 4) // the middle
                 context.fillRect({columns[handle % 3], rows[handle / 3], size, size});
     }
-    if (isLight || isFilter)
+    if (isLight || isFilter) {
+        setMarkerFont(context);
         context.renderText(getName(), bounds, AM_Text_Left, false);
+    }
 }
 
 void AM_ViewControl::drawLockMarker(AM_Context& context) {
@@ -117,6 +125,7 @@ void AM_ViewControl::drawLockMarker(AM_Context& context) {
         return;
     AM_Graphic* const lock = viewMan->findGraphic("Lock");
     if (!lock) {
+        setMarkerFont(context);
         context.setColour(0xFF8800FFu);
         context.renderText("locked", bounds, AM_Text_Left, false);
         return;

@@ -5,6 +5,7 @@
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
+#include "foundation/ScopedValue.h"
 
 #include <algorithm>
 
@@ -115,6 +116,8 @@ void AM_ViewControl::followPrototype(int message, int value, void* data) {
         return;
     }
     viewMan->addSettingsUndo(*this, "edit");
+    // The others that are selected with it don't follow. One of them can be its prototype, and would begin again.
+    const ScopedValue alone(controlFlags, controlFlags & ~AM_Control_Selected);
     if (message == AM_Message_PrototypeColour)
         setColour(static_cast<AM_Colour*>(data), value);
     else

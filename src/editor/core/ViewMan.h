@@ -309,6 +309,7 @@ public:
     void flushUndoHistory() override;
     void updateUndoButtons();
     void refreshTools(); // inspector and outline follow what has become of the selection
+    void redrawOutline();
     bool isUndoOpen() const override { return history.getOpen() || gesture.isOpen(); }
     const AM_UndoObject* getUndoHistory() const { return history.getFirst(); } // the oldest step
 

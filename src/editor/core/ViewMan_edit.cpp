@@ -47,7 +47,11 @@ void AM_ViewMan::refreshTools() {
     AM_ViewControl* const selected = getSelectedControl();
     if (AM_ViewControl* const shown = selected ? selected : rootView)
         shown->updateInspector();
-    if (AM_ViewControl* const outline = findControl("*i*TreeView"))
+    redrawOutline();
+}
+
+void AM_ViewMan::redrawOutline() {
+    if (AM_ViewControl* const outline = editorEnabled ? findControl("*i*TreeView") : nullptr)
         outline->redraw();
 }
 

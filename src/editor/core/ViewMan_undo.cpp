@@ -49,6 +49,7 @@ void AM_ViewMan::validateUndo() {
     }
     history.close();
     updateUndoButtons();
+    redrawOutline();
 }
 
 void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool)) {

@@ -29,6 +29,7 @@ void embedSelection(AM_ViewControl& container) {
 void drawContainerName(AM_ViewControl& container, AM_Context& context) {
     context.pushClip();
     context.clipTo(container.getBounds());
+    context.setFont(nullptr);
     context.setFontSize(12);
     context.setColour(AM_ColourValue{0, 0, 0.4f, 0.2f});
     context.renderText(AM_STD::formatText("%s - Layer %d", container.getName(), container.getCurrentLayer() + 1),

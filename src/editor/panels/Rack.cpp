@@ -164,6 +164,7 @@ void AM_View_Rack::layoutMembers() {
     AM_ViewMan& viewMan = *getViewMan();
     const bool fitted = contentHeight <= bounds.height;
     const float left = bounds.x + (fitted ? k_Margin : 0);
+    const float previousHeight = contentHeight, previousOffset = scrollOffset;
     float height = 0;
     bool hasMoved = false;
 
@@ -192,7 +193,8 @@ void AM_View_Rack::layoutMembers() {
     scrollOffset = std::max(scrollOffset, std::min(bounds.height - height, 0.f));
     if (height <= bounds.height)
         scrollOffset = 0;
-    if (fitted != (height <= bounds.height))
+    const bool barChanges = !fitted && (height != previousHeight || scrollOffset != previousOffset);
+    if (fitted != (height <= bounds.height) || barChanges)
         redraw(); // the scroll bar comes or goes, and the next step moves the members aside
 }
 

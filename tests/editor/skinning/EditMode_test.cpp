@@ -202,6 +202,22 @@ BOOST_AUTO_TEST_CASE(clones_follow_the_author_and_have_steps_of_their_own) {
     BOOST_TEST(nameOf(find(clone).getGraphic(0)) != "plate");
 }
 
+BOOST_AUTO_TEST_CASE(a_clone_inside_its_prototype_follows_once) {
+    choose(AM_Point{300, 120}, "create control/Pane");
+    const std::string pane = selected()->getName();
+    drag(pane, 60, 60, platform::ModifierControl);
+    const std::string clone = selected()->getName();
+    choose(on(pane, 0.05f, 0.05f), "Selection/embed to Layer");
+    click(clone);
+    click(on(pane, 0.05f, 0.05f), platform::ModifierShift); // around the one that is selected already
+    BOOST_REQUIRE(selected() == &find(pane));
+    BOOST_REQUIRE(find(clone).isSelected());
+    choose(on(pane, 0.05f, 0.05f), "Graphics/PaneBackground/Shapes/plate");
+    choose(on(pane, 0.05f, 0.05f), "Colours/Background/warm");
+    BOOST_TEST(nameOf(find(clone).getGraphic(0)) == "plate");
+    BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
+}
+
 BOOST_AUTO_TEST_CASE(a_row_of_clones) {
     click("First");
     drag("First", 50, 0, platform::ModifierControl);
@@ -318,6 +334,27 @@ BOOST_AUTO_TEST_CASE(what_a_layer_hides_is_safe) {
     BOOST_TEST(!find("Fader").isVisible());
     choose(AM_Point{300, 300}, "Layers/Layer 1");
     BOOST_TEST(find("Fader").isVisible());
+}
+
+BOOST_AUTO_TEST_CASE(a_menu_that_is_only_opened_changes_nothing) {
+    choose(AM_Point{300, 120}, "create control/Button On-Off");
+    selected()->connectParameter("Button Value", "VCF0", "Typ", "");
+    const std::string name = selected()->getName(), before = skinText();
+    click(name, platform::ModifierSecondary);
+    viewMan().getOverlays().closeAll();
+    BOOST_TEST(skinText() == before);
+}
+
+BOOST_AUTO_TEST_CASE(a_control_beside_its_pane_vanishes_when_deleted) {
+    find("Fader").moveTo({540, 300});
+    click("Fader");
+    tick();
+    key(platform::KeyBack);
+    tick();
+    const std::vector<uint8_t> shown = desktop.picture;
+    viewMan().invalidate();
+    tick();
+    BOOST_TEST((desktop.picture == shown));
 }
 
 BOOST_AUTO_TEST_CASE(thin_lines_stay_thin) {
