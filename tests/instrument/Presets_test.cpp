@@ -5,15 +5,27 @@
 #include <algorithm>
 #include <boost/test/unit_test.hpp>
 #include <cmath>
+#include <complex>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <numbers>
 #include <vector>
 
 namespace {
 
+constexpr char shippedPresets[] = TEST_DATA "/../../data/Quillane.data/Presets/Quillane";
+
+void load(Quillane_AudioMan& engine, const std::filesystem::path& file) {
+    std::ifstream stream(file, std::ios::binary);
+    const std::string text(std::istreambuf_iterator<char>(stream), {});
+    engine.init();
+    engine.setStateInfo(text.data(), static_cast<int>(text.size()), false);
+}
+
 /// The loudest sample of a stretch of time; infinity when one is no number.
-float render(Quillane_AudioMan& engine, double seconds, Loudness* loudness = nullptr) {
+float render(Quillane_AudioMan& engine, double seconds, Loudness* loudness = nullptr,
+             std::vector<float>* recording = nullptr) {
     static float left[512], right[512];
     AM_ProcessContext& context = *engine.getProcessContext();
     context.outputs[0] = left;
@@ -24,6 +36,8 @@ float render(Quillane_AudioMan& engine, double seconds, Loudness* loudness = nul
         engine.process();
         if (loudness)
             loudness->add(left, right, 512);
+        if (recording)
+            recording->insert(recording->end(), left, left + 512);
         for (const float* channel : {left, right})
             for (int i = 0; i < 512; i++)
                 peak = std::isfinite(channel[i]) ? std::max(peak, std::fabs(channel[i])) : INFINITY;
@@ -31,22 +45,39 @@ float render(Quillane_AudioMan& engine, double seconds, Loudness* loudness = nul
     return peak;
 }
 
+/// By how many cents the strongest C is higher than it should be, from how far its phase moves within a moment.
+double getDeviation(const std::vector<float>& sound) {
+    constexpr size_t window = 44100 / 2, moment = 44100 / 20;
+    constexpr double pi = std::numbers::pi;
+    double strongest = 0, cents = 0;
+    for (const double hertz : {130.813, 261.626, 523.251}) {
+        std::complex<double> sums[2];
+        for (size_t i = 0; i < window; i++)
+            for (const size_t late : {0, 1}) {
+                const size_t frame = i + late * moment;
+                const double fade = std::pow(std::sin(pi * double(i) / window), 2);
+                sums[late] += fade * sound.at(frame) * std::polar(1.0, -2 * pi * hertz * double(frame) / 44100);
+            }
+        if (std::abs(sums[0]) > strongest) {
+            strongest = std::abs(sums[0]);
+            cents = 1200 * std::log2(1 + std::arg(sums[1] / sums[0]) / (2 * pi * hertz * moment / 44100));
+        }
+    }
+    return cents;
+}
+
 } // namespace
 
 BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
     const Sandbox sandbox;
     int count = 0;
-    for (const auto& file :
-         std::filesystem::recursive_directory_iterator(TEST_DATA "/../../data/Quillane.data/Presets/Quillane")) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(shippedPresets)) {
         // The MIDI programs are links to the others.
         if (file.path().extension() != ".v2o" || file.is_symlink())
             continue;
         BOOST_TEST_CONTEXT(file.path().filename()) {
-            std::ifstream stream(file.path(), std::ios::binary);
-            const std::string text(std::istreambuf_iterator<char>(stream), {});
             Quillane_AudioMan engine(k_QuillaneCode);
-            engine.init();
-            engine.setStateInfo(text.data(), static_cast<int>(text.size()), false);
+            load(engine, file);
             const auto playChord = [&engine](float velocity) {
                 for (int key : {48, 55, 60, 64})
                     engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), velocity, 0);
@@ -71,12 +102,26 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsSoundAndEnd) {
     BOOST_TEST(count >= 25);
 }
 
+/// An envelope that bends the start of a note must not hold the rest of it off its pitch.
+BOOST_AUTO_TEST_CASE(ShippedPresetsAreInTune) {
+    const Sandbox sandbox;
+    for (const char* folder : {"Basses", "Keys", "Leads", "Pads", "Plucks & Stabs"})
+        for (const auto& file : std::filesystem::directory_iterator(std::filesystem::path(shippedPresets) / folder)) {
+            Quillane_AudioMan engine(k_QuillaneCode);
+            load(engine, file);
+            engine.handleMidiEvent(AM_Midi_Note, 0, 60, 100, 0);
+            render(engine, 0.4);
+            std::vector<float> sound;
+            render(engine, 0.6, nullptr, &sound);
+            BOOST_TEST(std::fabs(getDeviation(sound)) < 14, file.path().filename());
+        }
+}
+
 BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
     const Sandbox sandbox;
     const std::filesystem::path presets = sandbox.path / "plugin/Quillane.data/Presets/Quillane/MIDI Programs";
     std::filesystem::create_directories(presets);
-    std::filesystem::copy(TEST_DATA "/../../data/Quillane.data/Presets/Quillane", presets,
-                          std::filesystem::copy_options::recursive);
+    std::filesystem::copy(shippedPresets, presets, std::filesystem::copy_options::recursive);
     Quillane_AudioMan engine(k_QuillaneCode);
     engine.init();
     int count = 0;
