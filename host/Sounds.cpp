@@ -133,7 +133,15 @@ std::vector<float> getLowestPartial(const std::vector<float>& sound, double samp
 struct Character {
     explicit Character(const Recording& note) : loudness(note.getLoudness()) {
         const std::vector<float>& sound = note.left;
-        brightness = Moment(sound.data(), sound.size(), note.sampleRate).octave;
+        const size_t halfSecond = size_t(note.sampleRate) / 2;
+        double loudest = -1; // plucked strings are long gone in the middle of the recording
+        for (size_t start = 0; start + halfSecond <= sound.size(); start += halfSecond / 2) {
+            const Moment moment(&sound[start], halfSecond, note.sampleRate);
+            if (moment.power > loudest) {
+                loudest = moment.power;
+                brightness = moment.octave;
+            }
+        }
 
         constexpr size_t momentsPerSecond = 40;
         const size_t step = size_t(note.sampleRate) / momentsPerSecond;
@@ -149,8 +157,8 @@ struct Character {
         tremolo = getSwing(levels, momentsPerSecond / 2);
         vibrato = getSwing(cents, momentsPerSecond / 2);
     }
-    double loudness, brightness; // dB, octaves
-    double tremolo, vibrato;     // dB, cents
+    double loudness, brightness = 0; // dB, octaves
+    double tremolo, vibrato;         // dB, cents
 };
 
 /// The difference that the hands make: louder, brighter, and how far the sound then goes up and down.
