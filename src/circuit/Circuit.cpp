@@ -114,6 +114,7 @@ void AM_CircuitObject::reset(AM_ProcessContext& context) {
 
 /// What was switched before a clean start counts from its first frame.
 void AM_CircuitObject::prepare() {
+    preparedAt = owner->getProcessContext()->chunkClock;
     for (AM_ModuleEntry& entry : entries)
         entry.setFadeCounter(0);
 }
@@ -255,6 +256,7 @@ void AM_CircuitObject::parameterChanged(int index, float& value, float sampleRat
 }
 
 void AM_CircuitObject::switchModule(AM_AudioObject* module, bool on) {
+    const bool hasRun = owner->getProcessContext()->chunkClock != preparedAt;
     bool prepared = false;
     for (AM_ModuleEntry& entry : entries) {
         if (entry.module != module || on == ((entry.flags & AM_ModuleEntry::Enabled) != 0))
@@ -265,7 +267,7 @@ void AM_CircuitObject::switchModule(AM_AudioObject* module, bool on) {
             prepared = true;
         }
         entry.flags ^= AM_ModuleEntry::Enabled;
-        entry.setFadeCounter(AM_ModuleEntry::fadeChunks - entry.getFadeCounter());
+        entry.setFadeCounter(hasRun ? AM_ModuleEntry::fadeChunks - entry.getFadeCounter() : 0);
     }
 }
 

@@ -106,5 +106,6 @@ private:
     std::vector<BypassPort> bypassPorts;
     std::vector<AM_ModuleEntry> entries;
     std::vector<int> order;
+    int64_t preparedAt = -1; // on the engine's clock
     AM_AudioObject* watcher = nullptr;
 };

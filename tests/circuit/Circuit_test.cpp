@@ -108,6 +108,7 @@ BOOST_AUTO_TEST_CASE(a_replicating_circuit_runs_a_module_once_per_channel) {
         BOOST_TEST(engine.root.getEntry(i).outputChannel == i);
         BOOST_TEST(engine.root.getEntry(i).state == engine.root.getEntry(0).module->getInstanceState(i));
     }
+    engine.render(0, 1);
     engine.set("main", "#Cnst", 0); // all of them
     for (int i = 0; i < 3; ++i)
         BOOST_TEST(engine.root.getEntry(i).getFadeCounter() == 511);

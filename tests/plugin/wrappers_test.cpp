@@ -206,6 +206,50 @@ EVERY_WRAPPER(the_first_note_of_a_song_finds_the_lfo_where_it_belongs) {
     }
 }
 
+EVERY_WRAPPER(a_song_sounds_as_in_a_new_instance_whatever_was_played_before) {
+    const std::string song = toState("#AM=Quillane\n#nm=2\n#ms=none\n#ms=LFO1\n#cm=main\n#Chrs=0\n#Dly1=1\n"
+                                     "#cm=Chrs\nMix=50\n#cm=Dly1\nSncL=8\nMix=50\nFeeB=50\n",
+                                     plugin);
+    const auto play = [](PluginHost& host) {
+        std::vector<float> sound;
+        for (int block = 0; block < 100; ++block) {
+            const double quarter = block * 512 / 24000.0;
+            host.setTransport({.quarter = quarter, .barStart = std::floor(quarter / 4) * 4});
+            host.render(512, block ? std::vector<MidiMessage>() : std::vector{noteOn});
+            sound.insert(sound.end(), host.getOutput(0), host.getOutput(0) + 512);
+        }
+        return sound;
+    };
+    const auto fresh = PluginHost::load(plugin);
+    fresh->setState(song);
+    fresh->start();
+    const std::vector<float> expected = play(*fresh);
+    BOOST_TEST(*std::max_element(expected.begin(), expected.end()) > 0.05f);
+
+    const auto startedFirst = PluginHost::load(plugin);
+    startedFirst->start();
+    for (int i = 0; i < startedFirst->getNumParameters(); ++i)
+        if (startedFirst->getParameterName(i).find("Active") != std::string::npos)
+            startedFirst->setParameter(i, 0);
+    startedFirst->setState(song);
+    BOOST_TEST((play(*startedFirst) == expected));
+
+    const auto used = PluginHost::load(plugin);
+    used->start();
+    for (const unsigned seed : {0u, 1u, 2u, 3u}) {
+        if (seed)
+            setRandomParameters(*used, seed);
+        for (int i = 0; i < used->getNumParameters(); ++i)
+            if (!seed && used->getParameterName(i).find("Active") != std::string::npos)
+                used->setParameter(i, 0);
+        renderPeak(*used, 20, {noteOn});
+        used->setState(song);
+        used->stop();
+        used->start();
+        BOOST_TEST((play(*used) == expected), "after " << seed);
+    }
+}
+
 EVERY_WRAPPER(the_hosts_thread_keeps_its_processor_mode) {
     const auto host = PluginHost::load(plugin);
     host->start();
