@@ -90,7 +90,13 @@ bool AM_PreferencesView::setPreference(const char* group, const char* key, const
     store = store && !AM_Preferences::isLoading();
     const std::string newValue = toField(value);
     const bool forFile = type == 0 || type == 1 || type == 3;
-    AM_PreferenceRecord* record = forFile ? getSetupPreferences(group, key, id) : find(defaultsList, group, key, id);
+    AM_PreferenceRecord* const skinDefault = find(defaultsList, group, key, id);
+    AM_PreferenceRecord* record = forFile ? find(setupList, group, key, id) : skinDefault;
+    if (!record && skinDefault) { // the skin keeps it: from now on the user's own counts, also for who listens
+        record = &setupList.emplace_front(*skinDefault);
+        record->type = type;
+        skinDefault->uiInfo = {};
+    }
     if (!record) {
         AM_PreferenceRecord& added = (forFile ? setupList : defaultsList).emplace_front();
         added.group = toField(group);

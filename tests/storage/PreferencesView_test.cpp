@@ -104,6 +104,17 @@ BOOST_AUTO_TEST_CASE(preferenceListeners) {
     BOOST_TEST(third.heard == "K=1 K=2 ");
 }
 
+BOOST_AUTO_TEST_CASE(a_choice_of_the_user_is_kept_where_the_skin_has_a_default) {
+    Editor editor;
+    Listener listener;
+    editor.set("Knob", "Travel", "short", 2, false);
+    editor.view->registerListenerToPreference(editor.view->getSetupPreferences("Knob", "Travel", 0), &listener);
+    BOOST_TEST(editor.set("Knob", "Travel", "long", 1, true, true));
+    BOOST_TEST(listener.heard == "Travel=long ");
+    BOOST_TEST(editor.read(editor.file).ends_with(line("Knob:Travel:long")));
+    BOOST_TEST(editor.view->getSkinDefault("Knob", "Travel", 0) == std::string("short"));
+}
+
 BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {
     // A host that gives each instance a process of its own: the file changes while the editor is open.
     Editor editor;
