@@ -70,7 +70,10 @@ void AM_AudioMan::processMidiController(int channel, int controller, int value, 
         break;
     case 64:
         return handleMidiEvent(AM_Midi_Sustain, channel, number, static_cast<float>(value), timestamp);
-    case 121: // "reset all controllers"
+    case 121: // "reset all controllers": hosts send it at "stop", maybe in the middle of a bend
+        handleMidiEvent(AM_Midi_ModWheel, channel, 1, 0, timestamp);
+        handleMidiEvent(AM_Midi_PitchBend, channel, 0, 0, timestamp);
+        handleMidiEvent(AM_Midi_Pressure, channel, -1, 0, timestamp);
         return handleMidiEvent(AM_Midi_Sustain, channel, 64, 0, timestamp);
     case 120: // "all sound off", for which panic buttons stand as well
     case 123:

@@ -206,6 +206,22 @@ EVERY_WRAPPER(the_first_note_of_a_song_finds_the_lfo_where_it_belongs) {
     }
 }
 
+EVERY_WRAPPER(a_song_that_was_stopped_in_a_bend_is_in_tune_again) {
+    const auto host = PluginHost::load(plugin, {.blockSize = 4800});
+    host->setState(toState("#AM=Quillane\n#nm=2\n#ms=none\n#ms=LFO1\n#cm=VCC\nDrft=0\n#cm=LFO1\nDMD1=0\n", plugin));
+    const auto play = [&](std::vector<MidiMessage> before) {
+        host->stop();
+        host->start();
+        renderPeak(*host, 5, std::move(before));
+        renderPeak(*host, 1, {noteOn});
+        return std::vector(host->getOutput(0), host->getOutput(0) + 4800);
+    };
+    const std::vector<float> inTune = play({});
+    const MidiMessage bend{0, {0xE0, 0, 127}}, wheel{0, {0xB0, 1, 127}}, pressure{0, {0xD0, 127, 0}};
+    BOOST_TEST((play({bend, wheel, pressure}) != inTune));
+    BOOST_TEST((play({{0, {0xB0, 121, 0}}}) == inTune));
+}
+
 EVERY_WRAPPER(a_song_sounds_as_in_a_new_instance_whatever_was_played_before) {
     const std::string song = toState("#AM=Quillane\n#nm=2\n#ms=none\n#ms=LFO1\n#cm=main\n#Chrs=0\n#Dly1=1\n"
                                      "#cm=Chrs\nMix=50\n#cm=Dly1\nSncL=8\nMix=50\nFeeB=50\n",
