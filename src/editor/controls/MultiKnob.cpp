@@ -155,8 +155,9 @@ void AM_View_MultiKnob::mouseWheel(int steps, int) {
     mouseDrag({0, -2 * static_cast<float>(steps)});
 }
 
-void AM_View_MultiKnob::mouseDoubleClick(AM_Point, int) {
-    setPortValue(k_Value, portData[k_Value].defaultValue);
+void AM_View_MultiKnob::mouseDoubleClick(AM_Point point, int) {
+    const Section pressed = getSection(point, false);
+    setPortValue(pressed, portData[pressed].defaultValue);
 }
 
 void AM_View_MultiKnob::buildContextMenu(ControlMenu& menu) {

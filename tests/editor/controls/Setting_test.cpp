@@ -307,8 +307,12 @@ BOOST_AUTO_TEST_CASE(each_part_of_a_multi_knob_offers_its_own_list) {
         key(platform::KeyReturn);
         BOOST_TEST(get(list) == 1, list);
     }
+    addSkin(connect("M", "Aux1", "VCF0", "FM2"));
     set("VCF0:FM1", 50);
+    set("VCF0:FM2", 50);
     tick();
+    doubleClick(on("M", 0.1f));
+    BOOST_TEST((get("VCF0:FM1") == 50 && get("VCF0:FM2") == 0));
     find("M").setBounds({10, 10, 20, 20}); // nothing but lists
     wheel("M", 1);
     BOOST_TEST(get("VCF0:FM1") > 50);
