@@ -78,8 +78,9 @@ bool AM_View_Radio::mouseDown(AM_Point point, int modifiers) {
     if (modifiers & platform::ModifierSecondary)
         return showParameterMenu(*this, point);
     const AM_ParamInfo& parameter = *getParamInfo(port);
-    const uint32_t value = toBits(getInterface().getParameterValue(parameter.ParamID).number());
-    setPortValue(port, static_cast<float>(value ^ findBit(toBits(parameter.maxValue), row)));
+    const uint32_t all = toBits(parameter.maxValue);
+    const uint32_t value = toBits(getInterface().getParameterValue(parameter.ParamID).number()) & all;
+    setPortValue(port, static_cast<float>(value ^ findBit(all, row)));
     return false;
 }
 

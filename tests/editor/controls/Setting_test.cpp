@@ -206,6 +206,9 @@ BOOST_AUTO_TEST_CASE(rows_of_bits_show_what_they_switch) {
     tick();
     BOOST_TEST(get("LFO1:Wave") == 5);
     BOOST_TEST((isLit(15) && isLit(25)));
+    set("LFO1:Wave", 2); // in the gap
+    click(AM_Point{20, 25});
+    BOOST_TEST(get("LFO1:Wave") == 4);
     find("R").connectParameterPort(0, nullptr);
 }
 
