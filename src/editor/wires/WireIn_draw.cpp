@@ -67,6 +67,7 @@ void AM_View_WireIn::updateControlOrder(ControlList& order, bool inserted, bool 
     for (const ControlRef<AM_ViewControl>& control : order) {
         auto* const wire = dynamic_cast<AM_View_WireIn*>(control.get());
         if (wire && wire != this && wire->source && touches(*wire)) {
+            wire->invalidateWire();
             getViewMan()->addToControlOrder(wire, true, true);
             return;
         }

@@ -112,6 +112,20 @@ BOOST_AUTO_TEST_CASE(skins_written_and_read) {
     checkRoundTrips(*this, k_Types);
 }
 
+BOOST_AUTO_TEST_CASE(wires_that_come_to_lie_above_are_painted) {
+    for (const auto& [input, source] :
+         {std::pair("Edit:S1", 2.f), std::pair("Edit:S2", 1.f), std::pair("Edit:S3", 1.f)}) {
+        set(input, source);
+        tick();
+    }
+    drag("Wire@LFO", "W0");
+    tick(3);
+    const std::vector<uint8_t> picture = desktop.picture;
+    viewMan().invalidate();
+    tick();
+    BOOST_TEST((picture == desktop.picture));
+}
+
 BOOST_AUTO_TEST_CASE(presets_say_who_follows_whom) {
     BOOST_TEST(AM_View_WireIn::makeWireId("Cutoff", "VCF0") == "Alo");
     const auto item = [&](int follower, int leader) {
