@@ -124,6 +124,7 @@ void AM_View_ControlLink::collectPortParameters(ControlMenu& menu) {
         menu.addCheck(isLocked ? "Locked" : "Lock", isLocked, [this, isLocked] {
             for (const AM_ParamInfo* const parameter : getLinkedParameters(true))
                 getInterface().lockParameter(*parameter, !isLocked);
+            getViewMan()->invalidate(); // the knobs show it
         });
     }
     AM_ViewControl::collectPortParameters(menu);

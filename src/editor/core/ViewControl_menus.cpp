@@ -54,6 +54,7 @@ void lockParameters(const AM_ViewControl& control, bool lock) {
             control.getInterface().lockParameter(*parameter, lock);
         }
     }
+    control.getViewMan()->invalidate(); // others can show the same parameters
 }
 
 } // namespace

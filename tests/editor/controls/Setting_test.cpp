@@ -276,6 +276,25 @@ BOOST_AUTO_TEST_CASE(a_link_moves_two_controls) {
     BOOST_TEST(get("VCF0:Drv") == 70);
 }
 
+BOOST_AUTO_TEST_CASE(every_control_of_a_locked_parameter_says_so) {
+    addSkin(property("Skin", "colours", "black") + make("Knob", "A", "10 10 40 40") +
+            connect("A", "Knob Value", "VCF0", "Cut") + make("Knob", "B", "60 10 40 40") +
+            connect("B", "Knob Value", "VCF0", "Cut") + make("ControlLink", "L", "110 10 40 40") +
+            property("L", "linkedControl1", "A"));
+    std::vector<uint8_t> before = desktop.picture;
+    for (const char* const control : {"B", "L"}) { // locks, unlocks
+        click(control, platform::ModifierSecondary);
+        key(platform::KeyDown);
+        key(platform::KeyReturn);
+        tick(2);
+        const std::vector<uint8_t> picture = desktop.picture;
+        BOOST_TEST((picture != std::exchange(before, picture)));
+        viewMan().invalidate();
+        tick();
+        BOOST_TEST((picture == desktop.picture), control);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_knobs_menu_lets_keys_change_values) {
     addSkin(make("Knob", "K", "10 10 40 40") + connect("K", "Knob Value", "VCF0", "Cut"));
     click("K");
