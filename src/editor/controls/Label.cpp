@@ -108,6 +108,8 @@ float AM_View_Label::drawWrapped(AM_Context& context, const std::string& what) c
     return context.drawTextWrapped(what, getTextRect(), alignment, std::trunc(1.5f * fontSize)) + 10;
 }
 
+static constexpr float k_Overrun = 8; // units that a text may be wider than its place
+
 void AM_View_Label::draw(AM_Context& context) {
     useFont(context);
     paintGraphic(*this, context, 0, 1);
@@ -123,10 +125,13 @@ void AM_View_Label::draw(AM_Context& context) {
     // A caption that ends beside its control would lose its beginning.
     const bool isShortened = getParamInfo(0) || (parentLabel && alignment == AM_Text_Right);
     const std::string shown = isLong() ? longText : isShortened ? shorten(context) : text;
-    if (const size_t slash = shown.find('/'); withoutRoot)
-        context.renderText(slash == shown.npos ? "" : shown.substr(slash + 1), getTextRect(), alignment,
-                           verticalAlignment);
-    else if (isLong() || fitTextToRect)
+    if (withoutRoot) {
+        const size_t slash = shown.find('/');
+        AM_Rect area = getTextRect();
+        area.x += k_Overrun;
+        area.width -= k_Overrun;
+        context.renderText(slash == shown.npos ? "" : shown.substr(slash + 1), area, alignment, verticalAlignment);
+    } else if (isLong() || fitTextToRect)
         wrappedHeight = drawWrapped(context, shown);
     else
         context.renderText(shown, getTextRect(), alignment, verticalAlignment);
