@@ -28,12 +28,23 @@ constexpr int k_FFTLength = 2048;
 constexpr double k_SampleRateBeforeHost = 44100;
 
 std::mutex registration; // held while an instance looks for its product's record
-std::array<AM_InstanceRec, 32> AM_InstanceRecs;
+
+/// Many hosts quit without closing their instances. Those go on to the very end, and need what they share.
+union InstanceRecords {
+    std::array<AM_InstanceRec, 32> list;
+
+    InstanceRecords() : list() {}
+    ~InstanceRecords() {
+        if (std::all_of(list.begin(), list.end(), [](const AM_InstanceRec& entry) { return entry.instanceCount == 0; }))
+            std::destroy_at(&list);
+    }
+} AM_InstanceRecs;
 
 AM_InstanceRec* findInstanceRecord(int32_t productCode) {
-    const auto found = std::find_if(AM_InstanceRecs.begin(), AM_InstanceRecs.end(),
+    auto& list = AM_InstanceRecs.list;
+    const auto found = std::find_if(list.begin(), list.end(),
                                     [=](const AM_InstanceRec& entry) { return entry.productCode == productCode; });
-    return found == AM_InstanceRecs.end() ? nullptr : found;
+    return found == list.end() ? nullptr : found;
 }
 
 } // namespace
