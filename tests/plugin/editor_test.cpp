@@ -191,8 +191,8 @@ BOOST_AUTO_TEST_CASE(an_echo_doesnt_move_a_knob_that_is_held) {
 }
 
 /// Only what is held is protected from the host.
-BOOST_AUTO_TEST_CASE(automation_goes_on_beside_the_fader_that_is_held) {
-    EditorHost editor(QUILLANE_BUNDLE);
+EVERY_WRAPPER(automation_goes_on_beside_the_fader_that_is_held) {
+    EditorHost editor(plugin);
     std::ofstream(editor.product.data / "Data/Scripts/Quillane.txt")
         << "CONTROL type='Pane' name='Page' bounds='0 0 400 300' parent='root'\n"
            "CONTROL type='FaderBox16' name='Box' bounds='40 100 320 100' parent='Page'\n"
@@ -209,11 +209,15 @@ BOOST_AUTO_TEST_CASE(automation_goes_on_beside_the_fader_that_is_held) {
     for (const int parameter : {attack, decay})
         host.setParameter(parameter, 0.9f);
     host.render(512);
-    const auto song = PluginHost::load(QUILLANE_BUNDLE);
+    const auto song = PluginHost::load(plugin);
     song->setState(host.getState());
     BOOST_TEST(std::abs(song->getParameter(attack) - 0.5f) < 0.02f);
     BOOST_TEST(std::abs(song->getParameter(decay) - 0.9f) < 0.01f);
     editor.display.release();
+    editor.run();
+    host.setParameter(attack, 0.9f);
+    host.render(512);
+    BOOST_TEST(std::abs(host.getParameter(attack) - 0.9f) < 0.01f);
 }
 
 EVERY_WRAPPER(a_state_of_the_host_ends_what_undo_knows) {

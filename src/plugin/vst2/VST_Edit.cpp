@@ -104,12 +104,19 @@ std::unique_ptr<AM_AudioMan> AM_VST_Edit::createEngine() {
     return createProductEngine(k_ProductCode);
 }
 
+void AM_VST_Edit::hold(int parameter, bool isHeld) {
+    if (const AM_ParamInfo* const info = getAudioMan()->getParameterInfo(parameter, true))
+        getHeldParameters().hold(info->ParamID, isHeld);
+}
+
 void AM_VST_Edit::beginEdit(int parameter) {
+    hold(parameter, true);
     if (hostSurvivesGestures)
         AudioEffectX::beginEdit(parameter);
 }
 
 void AM_VST_Edit::endEdit(int parameter) {
+    hold(parameter, false);
     if (hostSurvivesGestures)
         AudioEffectX::endEdit(parameter);
 }

@@ -35,6 +35,7 @@ public:
     using AM_VST_base::sizeWindow;
 
 private:
+    void hold(int parameter, bool isHeld);
     bool sendNksNotification(int32_t id, void* data, intptr_t size);
     void sendKeyLights(int32_t percent);
     void sendControllerPages();

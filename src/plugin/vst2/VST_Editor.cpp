@@ -64,6 +64,7 @@ void AM_VST_Editor::close() {
     if (!editor.isOpen())
         return;
     editor.close();
+    plugin.getHeldParameters().releaseAll();
     AEffEditor::close();
     debugLog("closed editor.");
 }

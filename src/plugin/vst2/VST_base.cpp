@@ -100,6 +100,7 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
     engine.setApiName("VST2");
     engine.init();
     changeMarks = std::make_unique<ChangeMarks>(engine.getNumParameters(false));
+    heldParameters = std::make_unique<HeldParameters>(engine.getNumParameters(false));
     audioMan = &engine;
 
     AM_ProcessDescription& description = *engine.getPluginDescription();
@@ -315,7 +316,7 @@ void AM_VST_base::receiveMidi(const VstMidiEvent& event) {
 
 void AM_VST_base::setParameter(int32_t index, float value) {
     const Parameter parameter = findParameter(index);
-    if (!parameter || std::isnan(value))
+    if (!parameter || std::isnan(value) || heldParameters->isHeld(parameter.info->ParamID))
         return;
     const AM_ParamInfo& info = *parameter.info;
     const float plain = fromHostValue(info, std::clamp(value, 0.0f, 1.0f));

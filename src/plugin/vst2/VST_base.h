@@ -4,6 +4,7 @@
 #include "circuit/HostTransport.h"
 #include "platform/vst2/AudioEffectX.h"
 #include "plugin/EditorScale.h"
+#include "plugin/HeldParameters.h"
 #include "plugin/HostStates.h"
 #include "plugin/vst2/ProgramName.h"
 
@@ -78,6 +79,7 @@ public:
     const std::string& copyDllPath() const { return dllPath; }
     AM_AudioMan* getAudioMan() const { return audioMan; }
     ChangeMarks* getChangeMarks() const { return changeMarks.get(); }
+    HeldParameters& getHeldParameters() const { return *heldParameters; }
 
 protected:
     /// The engine reports from now on, on any thread: the last thing that a constructor does.
@@ -104,6 +106,7 @@ private:
     std::atomic<AM_AudioMan*> audioMan = nullptr; // null until the engine is ready; hosts ask for names before
 
     std::unique_ptr<ChangeMarks> changeMarks; // what an open editor shows on its next tick
+    std::unique_ptr<HeldParameters> heldParameters;
     ProgramName programName{"initialize"};
     const int32_t baseWidth = k_EditorWidth, baseHeight = k_EditorHeight;
     const bool isInstrument = true;

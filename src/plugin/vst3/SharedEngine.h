@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bridge/ChangeMarks.h"
+#include "plugin/HeldParameters.h"
 
 #include <atomic>
 #include <cstdint>
@@ -30,13 +31,7 @@ public:
         return hostValues[parameter].load(std::memory_order_relaxed) == value;
     }
 
-    /// While the user holds a parameter, the host's echoes of earlier moments don't pull it back.
-    void hold(int parameter, bool isHeld) { held[parameter].store(isHeld, std::memory_order_relaxed); }
-    void releaseHeld() {
-        for (auto& flag : held)
-            flag.store(false, std::memory_order_relaxed);
-    }
-    bool isHeld(int parameter) const { return held[parameter].load(std::memory_order_relaxed); }
+    HeldParameters& getHeldParameters() { return held; }
 
     uint32_t tellLatency(); // what the host asks for
     /// True once after each change that the host doesn't know of, for whoever can tell it.
@@ -52,7 +47,7 @@ private:
     std::unique_ptr<AM_AudioMan> engine;
     ChangeMarks marks;
     std::vector<std::atomic<float>> hostValues;
-    std::vector<std::atomic<bool>> held;
+    HeldParameters held;
     std::atomic<int32_t> newLatency = -1; // -1 for none
     std::atomic<int32_t> hostLatency;
 };

@@ -178,7 +178,7 @@ void AM_VST3_Controller::showHostValue(uint32_t id, double value) {
     if (!parameter)
         return;
     const int index = parameter->getRecord().ParamID;
-    if (current->isHeld(index)) // the user has gone on
+    if (current->getHeldParameters().isHeld(index)) // the user has gone on
         return;
     if (!shown->showHostValue(index, fromHostValue(parameter->getRecord(), value)))
         current->getMarks().markParameter(index);

@@ -141,7 +141,7 @@ void AM_VST3_Processor::setParameter(uint32_t id, double value) {
     if (!parameter)
         return;
     const int index = parameter->getRecord().ParamID;
-    if (engine->isHeld(index))
+    if (engine->getHeldParameters().isHeld(index))
         return;
     const float plain = static_cast<float>(parameter->toPlain(value));
     engine->noteHostValue(index, plain);

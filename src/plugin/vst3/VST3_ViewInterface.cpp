@@ -109,7 +109,7 @@ void AM_VST3_ViewInterface::close() {
     editor.close();
     thread = std::thread::id();
     if (engine)
-        engine->releaseHeld();
+        engine->getHeldParameters().releaseAll();
 }
 
 void AM_VST3_ViewInterface::runLoop() {
@@ -231,7 +231,7 @@ std::unique_ptr<AM_AudioMan> AM_VST3_ViewInterface::createEngine() {
 
 void AM_VST3_ViewInterface::hold(int parameter, bool isHeld) {
     if (const AM_ParamInfo* const info = engine->getAudioMan().getParameterInfo(parameter, true))
-        engine->hold(info->ParamID, isHeld);
+        engine->getHeldParameters().hold(info->ParamID, isHeld);
 }
 
 void AM_VST3_ViewInterface::beginEdit(int parameter) {
