@@ -75,8 +75,10 @@ void AM_View_PresetManager::receiveMessage(AM_Object* sender, int message, int v
         }
         break;
     case AM_Message_PresetListChanged:
-        if (isCurrentFolderHidden())
-            openTree();
+        // Whoever has scrolled away stays there, until another folder is chosen.
+        if (const PresetFolder* const current = getCurrentFolder();
+            findRow(getRoot(), current) < 0 || current->getPath() != shownFolder)
+            showCurrentFolder();
         redraw();
         break;
     case AM_Message_ViewInitialized:
@@ -103,8 +105,14 @@ PresetFolder* AM_View_PresetManager::findFolder(const std::string& path) const {
     return folder;
 }
 
-bool AM_View_PresetManager::isCurrentFolderHidden() const {
-    return findRow(getRoot(), getCurrentFolder()) < 0;
+void AM_View_PresetManager::showCurrentFolder() {
+    const PresetFolder* const current = getCurrentFolder();
+    shownFolder = current ? current->getPath() : "";
+    if (findRow(getRoot(), current) < 0)
+        openTree();
+    const int row = findRow(getRoot(), current), numFitting = getNumFittingRows();
+    if (row >= 0 && (row < scrollPosition || row >= scrollPosition + numFitting))
+        scrollPosition = std::max(row - numFitting / 2, 0);
 }
 
 PresetFolder* AM_View_PresetManager::folderAtPoint(AM_Point point) const {
@@ -156,8 +164,10 @@ void AM_View_PresetManager::openTree() {
 void AM_View_PresetManager::changeVisibility(bool shows, unsigned layers, bool withSiblings) {
     const bool wasVisible = isVisible();
     PresetPane::changeVisibility(shows, layers, withSiblings);
-    if (!wasVisible && isVisible() && !getListName())
-        getInterface().showFolderOfPreset();
+    if (wasVisible || !isVisible() || getListName())
+        return;
+    getInterface().showFolderOfPreset();
+    showCurrentFolder();
 }
 
 void AM_View_PresetManager::choose(PresetFolder& folder) {

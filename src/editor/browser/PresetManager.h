@@ -35,7 +35,7 @@ private:
     PresetFolder* getCurrentFolder() const;
     PresetFolder* findFolder(const std::string& path) const; // null when it has gone
     PresetFolder* folderAtPoint(AM_Point point) const;
-    bool isCurrentFolderHidden() const;
+    void showCurrentFolder(); // opens and scrolls the tree as far as it takes
     void openTree();
     void choose(PresetFolder& folder);
     bool showFolderMenu(AM_Point point, const PresetFolder* folder);
@@ -49,6 +49,7 @@ private:
     };
 
     // The tree can be read anew at any time, so folders are remembered by their paths.
+    std::string shownFolder; // the current one when the tree last moved to it
     std::string hoverFolder; // under a drag of presets
     std::optional<Drop> drop;
     int expansionLevel; // -1: none of the list

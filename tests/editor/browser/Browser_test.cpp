@@ -245,6 +245,24 @@ BOOST_AUTO_TEST_CASE(long_trees_open_around_the_current_folder) {
     }
     BOOST_TEST(shown.find("F35 Inner F36") != std::string::npos, shown);
 
+    // Opened again, the browser shows the folder of the sound, wherever the tree has been scrolled to.
+    browser.writePreset("F38/G.v2o", 7);
+    browser.writePreset("F38/H.v2o", 8);
+    browser.interface().setModulePresetFolder(browser.interface().getModulePresetRoot(nullptr)->findByPath("Local/F38"),
+                                              nullptr);
+    browser.tick();
+    browser.click(browser.preset(0));
+    browser.wheel(browser.folder(3), 100);
+    browser.find("Page").hide();
+    browser.find("Page").show();
+    browser.tick();
+    bool isShown = false;
+    for (int row = 0; row < 10 && !isShown; ++row) {
+        browser.click(browser.folder(row));
+        isShown = browser.listed() == "GH";
+    }
+    BOOST_TEST(isShown);
+
     // A new folder shows, although others of its depth are closed.
     browser.choose(browser.folder(5), 'c');
     browser.type("Soft\n");
