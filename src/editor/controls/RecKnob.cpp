@@ -84,8 +84,8 @@ AM_ViewControl* AM_View_Rec_Knob::addControl(std::unique_ptr<AM_ViewControl> chi
 
 bool AM_View_Rec_Knob::mouseDown(AM_Point point, int modifiers) {
     pressPoint = point;
-    if ((modifiers & platform::ModifierSecondary) && !getParamInfo(k_MenuPort))
-        return false;
+    if (modifiers & platform::ModifierSecondary)
+        return getParamInfo(k_MenuPort) && showList(point);
     if (modifiers & platform::ModifierAlt) {
         recordState = k_Armed;
         dragStartValue = recordedValue = 0;
@@ -102,6 +102,14 @@ bool AM_View_Rec_Knob::mouseDown(AM_Point point, int modifiers) {
     takeHold(k_ValuePort);
     dragStartValue = value;
     return true;
+}
+
+bool AM_View_Rec_Knob::showList(AM_Point point) {
+    ControlMenu menu(*this, point);
+    for (int entry = menuTexts.getMinimum(); entry <= menuTexts.getMaximum(); ++entry)
+        menu.addCheck(menuTexts[static_cast<float>(entry)], entry == static_cast<int>(menuValue),
+                      [this, entry] { setPortValue(k_MenuPort, static_cast<float>(entry)); });
+    return menu.show();
 }
 
 void AM_View_Rec_Knob::mouseDrag(AM_Point point) {

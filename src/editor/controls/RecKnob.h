@@ -29,6 +29,7 @@ public:
 
 private:
     void updateLabel();
+    bool showList(AM_Point point);
 
     float minValue = 0, maxValue = 100, defaultValue = 50, value = 50;
     ValueNames menuTexts;

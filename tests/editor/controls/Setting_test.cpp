@@ -380,6 +380,13 @@ BOOST_AUTO_TEST_CASE(a_movement_is_recorded_into_steps) {
     addSkin(make("Rec_Knob", "K", "60 10 40 40") + connect("K", "Value", "VCF0", "Cut"));
     drag("K", 0, -20, platform::ModifierAlt); // without a place for it
     BOOST_TEST(get("VCF0:Cut") == 50);
+
+    addSkin(connect("K", "Menu", "VCF0", "FS1"));
+    click("K", platform::ModifierSecondary);
+    key(platform::KeyDown); // the present value
+    key(platform::KeyDown);
+    key(platform::KeyReturn);
+    BOOST_TEST(get("VCF0:FS1") == 1);
 }
 
 BOOST_AUTO_TEST_CASE(points_of_a_scale_change_places) {
