@@ -147,6 +147,10 @@ void AM_View_DataGraph::renderGraph() {
     fadeTrail(*image, mode, getParamInfo(k_SamplePort));
     drawTrace();
     maskImage();
+    if (const AM_Colour* const colour = getColour(k_Border)) {
+        image->setPaintColour(colour); // it glows with the trace
+        image->drawRect({0.5f, 0.5f, bounds.width - 1, bounds.height - 1}, 1);
+    }
 }
 
 void AM_View_DataGraph::drawTrace() {
@@ -193,12 +197,8 @@ void AM_View_DataGraph::draw(AM_Context& context) {
     if (!image)
         renderGraph();
     drawBackground(context);
-    if (const AM_Colour* const colour = getColour(k_Border); colour && image) {
-        image->setPaintColour(colour); // it glows with the trace
-        image->drawRect({0.5f, 0.5f, bounds.width - 1, bounds.height - 1}, 1);
-    } else {
+    if (!image)
         frameWithColour(*this, context, k_Border);
-    }
     useFont(context);
     drawScale(context);
     if (image)

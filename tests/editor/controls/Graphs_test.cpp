@@ -244,6 +244,21 @@ BOOST_FIXTURE_TEST_CASE(blocks_of_another_size_draw_nothing, GraphFixture) {
     BOOST_TEST(!find("G").getParamInfo(3));
 }
 
+BOOST_FIXTURE_TEST_CASE(a_border_grows_no_thicker_when_it_is_painted_again, GraphFixture) {
+    find("Skin").setProperty("colours", 0, "black");
+    find("G2").setProperty("colours", 1, "white");
+    connect("G2");
+    setLevel(128);
+    viewMan().setGuiScale(1.3f); // its lines fall between pixels
+    tick(4);
+    const std::vector<uint8_t> picture = desktop.picture;
+    for (int i = 0; i < 10; ++i) {
+        viewMan().invalidate();
+        viewMan().draw();
+    }
+    BOOST_TEST((desktop.picture == picture));
+}
+
 /// Nothing is drawn again as long as nothing is connected.
 BOOST_FIXTURE_TEST_CASE(an_idle_graph_costs_nothing, GraphFixture) {
     tick(10);
