@@ -139,6 +139,8 @@ AM_ViewControl* AM_View_Knob::getControlInPoint(AM_Point point) {
 /// The menu for a parameter: learning, locking. With a list, that comes first.
 bool AM_View_Knob::showMenu(AM_Point point, bool withList) {
     ControlMenu menu(*this, point);
+    if (!enabled)
+        menu.needClick(); // the press may have been meant to turn it
     if (withList) {
         for (int entry = menuTexts.getMinimum(); entry <= menuTexts.getMaximum(); ++entry)
             menu.addCheck(menuTexts[static_cast<float>(entry)], entry == static_cast<int>(menuValue),

@@ -43,7 +43,8 @@ public:
 
     void add(AM_MenuItem item) { popup.addItem(std::move(item)); }
     AM_Point getPoint() const { return popup.point; } // where the owner was pressed
-    bool show();                                      // what mouseDown answers
+    void needClick() { popup.needsClick = true; }
+    bool show(); // what mouseDown answers
 
 private:
     AM_ViewControl& owner;

@@ -18,6 +18,7 @@ constexpr float k_ArrowZone = 12;  // at the ends of a menu that scrolls
 constexpr float k_MinWidth = 80, k_MaxWidth = 400;
 constexpr float k_ClickDistance = 4; // what a hand moves between a press and its release
 constexpr int k_SwitchTicks = 8;     // 200 ms: the way to a sub-menu leads over other entries
+constexpr int k_RestTicks = 6;       // 150 ms: who wants an entry stops there, who meant to turn a value has let go
 
 float heightOf(const AM_MenuItem& item) {
     return item.isSeparator() ? k_SeparatorHeight : k_EntryHeight;
@@ -143,6 +144,7 @@ void MenuView::highlight(Column& column, int position) {
     if (column.highlighted == position)
         return;
     column.highlighted = position;
+    restTicks = 0;
     if (position >= 0) {
         const AM_Rect entry = getEntryBounds(column, position);
         const AM_Rect& bounds = column.bounds;
@@ -206,14 +208,14 @@ bool MenuView::mouseDown(AM_Point point, int) {
         cancel();
         return true;
     }
-    followsPress = true;
+    wasPressed = true;
     mouseMove(point, true);
     return true;
 }
 
 void MenuView::mouseMove(AM_Point point, bool) {
     if (std::abs(point.x - start.x) > k_ClickDistance || std::abs(point.y - start.y) > k_ClickDistance)
-        followsPress = true;
+        hasMoved = true;
     const int index = findColumn(point);
     if (index < 0)
         return;
@@ -237,10 +239,11 @@ void MenuView::mouseMove(AM_Point point, bool) {
 
 void MenuView::mouseUp(AM_Point point) {
     const int index = findColumn(point);
-    if (index < 0 || !followsPress)
-        return;
-    const int position = findEntry(columns[index], point);
+    const int position = index < 0 ? -1 : findEntry(columns[index], point);
     if (position < 0)
+        return;
+    const bool hasRested = position == columns[index].highlighted && restTicks >= k_RestTicks;
+    if (!wasPressed && (menu.needsClick || !hasMoved || !hasRested))
         return;
     if (index + 1 < static_cast<int>(columns.size())) {
         if (position == columns[index].highlighted)
@@ -262,6 +265,7 @@ bool MenuView::mouseWheel(AM_Point point, float steps) {
 }
 
 void MenuView::tick() {
+    ++restTicks;
     const AM_Point pointer = viewMan.getOverlays().getPointer();
     const int index = findColumn(pointer);
     if (index < 0)
@@ -279,8 +283,10 @@ void MenuView::tick() {
             scrollBy(column, -k_EntryHeight / 3);
         else if (pointer.y >= column.bounds.y + column.bounds.height - k_ArrowZone)
             scrollBy(column, k_EntryHeight / 3);
-        if (scroll != column.scroll)
+        if (scroll != column.scroll) {
             column.highlighted = findEntry(column, pointer);
+            restTicks = 0;
+        }
     }
 }
 

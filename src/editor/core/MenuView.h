@@ -56,8 +56,10 @@ private:
     const OverlayStyle style;
     PopupMenu menu;
     std::vector<Column> columns;
-    AM_Point start;            // where the pointer was when it opened
-    bool followsPress = false; // a release chooses: the pointer has moved, or pressed an entry
-    int switchCountdown = 0;   // ticks until the entry under the pointer replaces the open sub-menu
+    AM_Point start;          // where the pointer was when it opened
+    bool hasMoved = false;   // since then
+    bool wasPressed = false; // in the menu itself, so a release chooses at once
+    int restTicks = 0;       // since an entry was highlighted
+    int switchCountdown = 0; // ticks until the entry under the pointer replaces the open sub-menu
     bool done = false;
 };

@@ -120,18 +120,26 @@ BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
     BOOST_TEST(key(KeyReturn));
     BOOST_TEST(take() == "E");
 
-    // Pressed, moved, released
-    press({110, 110});
-    move(entry(0));
-    release();
+    // Pressed, moved, released: it chooses where the pointer has stopped.
+    const auto dragTo = [&](int index, int ticks) {
+        press({110, 110});
+        move(entry(index));
+        tick(ticks);
+        release();
+    };
+    dragTo(0, 10);
     BOOST_TEST(take() == "A");
 
     // The same while the control still holds the press, which ends first.
     control->keepsPress = true;
-    press({110, 110});
-    move(entry(0));
-    release();
+    dragTo(0, 10);
     BOOST_TEST(take() == "Aup ");
+
+    // Whoever meant to turn a value chooses nothing, and still has the menu.
+    dragTo(0, 1);
+    BOOST_TEST(take() == "up ");
+    click(entry(1));
+    BOOST_TEST(take() == "B");
 }
 
 BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
