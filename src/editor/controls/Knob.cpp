@@ -150,7 +150,7 @@ bool AM_View_Knob::showMenu(AM_Point point, bool withList) {
     collectPortParameters(menu);
     addAssignMenu(menu);
     AM_ViewMan* const viewMan = getViewMan();
-    menu.addCheck("Keys change values", viewMan->isKeyControlEnabled(), [viewMan] {
+    menu.addCheck("Type values, arrow keys move on", viewMan->isKeyControlEnabled(), [viewMan] {
         viewMan->setKeyControlEnabled(!viewMan->isKeyControlEnabled());
         viewMan->invalidate();
     });
