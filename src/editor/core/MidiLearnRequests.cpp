@@ -63,18 +63,25 @@ void MidiLearnRequests::unlearnAll() {
         targets.clear();
 }
 
-void MidiLearnRequests::watch() {
-    if (targets.empty())
-        return;
+static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
     AM_View_Interface& viewInterface = *viewMan.getInterface();
-    if (!viewInterface.isLearningMidi())
-        return clearTargets();
-    if (--ticks < 0)
-        return abandon();
-    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(targets[0], false);
-    if (!parameter || ticks % k_InfoInterval != k_InfoInterval - 1)
+    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(target, false);
+    if (!parameter)
         return;
     const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
     viewMan.showInfo(0, 1, module ? module->longName : "",
-                     std::string(getShownName(viewInterface, *parameter)) + ": move a controller", "Esc ends it");
+                     std::string(getShownName(viewInterface, *parameter)) + ": " + what, hint);
+}
+
+void MidiLearnRequests::watch() {
+    if (targets.empty())
+        return;
+    if (!viewMan.getInterface()->isLearningMidi()) {
+        showInfo(viewMan, targets[0], "controller learned", "");
+        return clearTargets();
+    }
+    if (--ticks < 0)
+        return abandon();
+    if (ticks % k_InfoInterval == k_InfoInterval - 1)
+        showInfo(viewMan, targets[0], "move a controller", "Esc ends it");
 }

@@ -33,6 +33,8 @@ BOOST_FIXTURE_TEST_CASE(learns_and_forgets_a_controller, Editor) {
     choose('M'); // "MidiLearn"
     BOOST_TEST(viewMan().isMidiLearnTarget(cutoff.ParamID));
     moveController(10);
+    BOOST_TEST(!viewMan().isMidiLearnTarget(cutoff.ParamID));
+    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": controller learned"));
     moveController(127);
     BOOST_TEST(get("VCF0:Cut") == cutoff.maxValue);
     moveController(0);
