@@ -23,7 +23,8 @@ constexpr auto idleInterval = milliseconds(25);
 /// Plays a plug-in in real time on a thread of its own, into a file or into nothing.
 class Player {
 public:
-    Player(PluginHost& host, const std::string& soundFile, int sampleRate) : host(host), sampleRate(sampleRate) {
+    Player(PluginHost& host, const Song& song, const std::string& soundFile, int sampleRate)
+        : host(host), song(song), sampleRate(sampleRate) {
         if (!soundFile.empty())
             file = std::make_unique<WavFile>(soundFile, std::min(host.getNumOutputs(), 2), sampleRate);
         host.start();
@@ -52,6 +53,7 @@ private:
         std::vector<const float*> channels;
         for (int i = 0; i < std::min(host.getNumOutputs(), 2); ++i)
             channels.push_back(host.getOutput(i));
+        auto event = song.getEvents().begin();
         const auto start = Clock::now();
         try {
             for (int64_t frame = 0; !stop.stop_requested(); frame += frames) {
@@ -61,10 +63,9 @@ private:
                     const std::lock_guard guard(lock);
                     messages.swap(waiting);
                 }
-                Transport transport;
-                transport.quarter = double(frame) / sampleRate * transport.tempo / 60;
-                transport.barStart = 4 * double(int64_t(transport.quarter / 4));
-                host.setTransport(transport);
+                for (; event != song.getEvents().end() && event->seconds * sampleRate < double(frame + frames); ++event)
+                    messages.push_back({int32_t(event->seconds * sampleRate - double(frame)), event->bytes});
+                host.setTransport(song.getTransport(double(frame) / sampleRate));
                 host.render(frames, messages);
                 if (file)
                     file->write(channels, frames);
@@ -75,6 +76,7 @@ private:
     }
 
     PluginHost& host;
+    const Song& song;
     const int sampleRate;
     std::unique_ptr<WavFile> file;
     std::mutex lock;
@@ -178,7 +180,7 @@ void runEditor(const EditorOptions& options) {
     PluginHost& host = *plugin;
     if (options.setUp)
         options.setUp(host);
-    Player player(host, options.soundFile, int(hostOptions.sampleRate));
+    Player player(host, options.song, options.soundFile, int(hostOptions.sampleRate));
     std::unique_ptr<PluginWindow> window;
     const double opening = millisecondsOf([&] {
         window = std::make_unique<PluginWindow>(host);

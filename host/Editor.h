@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/PluginHost.h"
+#include "host/Song.h"
 
 #include <functional>
 #include <string>
@@ -9,6 +10,7 @@ struct EditorOptions {
     std::string library;
     PluginHost::Options host;
     std::function<void(PluginHost&)> setUp; // before the editor opens
+    Song song;                              // plays from the start on; may be empty
     std::string soundFile;                  // gets what is played meanwhile; may be empty
     std::string pictureFile;                // takes a picture of the editor and ends; may be empty
     bool measures = false;                  // prints how long the editor takes and ends

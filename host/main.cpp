@@ -22,7 +22,7 @@ constexpr char help[] = R"(Usage: quillane-host PLUGIN [info]
        quillane-host PLUGIN render FILE.wav [--midi FILE] [OPTIONS]
        quillane-host PLUGIN bench [OPTIONS]
        quillane-host PLUGIN sounds FOLDER|FILE.v2o [OPTIONS]
-       quillane-host PLUGIN editor [FILE.wav] [--picture FILE.png] [--measure] [OPTIONS]
+       quillane-host PLUGIN editor [FILE.wav] [--midi FILE] [--picture FILE.png] [--measure] [OPTIONS]
 
 Loads an instrument the way a host does: a VST 2.4 library or a VST 3 bundle (.vst3).
 
@@ -129,6 +129,8 @@ Arguments parseArguments(int count, char** texts) {
         arguments.soundFile = words[2];
     if (!renders && arguments.presets.size() > 1)
         throw UsageError("only render takes several presets");
+    if (!renders && !shows && !arguments.midiFile.empty())
+        throw UsageError("only render and editor play MIDI files");
     return arguments;
 }
 
@@ -314,6 +316,7 @@ void showEditor(const Arguments& arguments) {
     runEditor({.library = arguments.library,
                .host = {.sampleRate = double(arguments.rate), .blockSize = arguments.block},
                .setUp = [&](PluginHost& host) { setUp(host, arguments); },
+               .song = arguments.midiFile.empty() ? Song() : Song::fromMidiFile(arguments.midiFile),
                .soundFile = arguments.soundFile,
                .pictureFile = arguments.pictureFile,
                .measures = arguments.measures});

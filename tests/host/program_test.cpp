@@ -190,6 +190,7 @@ BOOST_AUTO_TEST_CASE(what_can_not_be_done_is_said_in_one_line) {
         SINE_LIBRARY " info --set 0",
         SINE_LIBRARY " info --rate 0",
         SINE_LIBRARY " info --loud",
+        SINE_LIBRARY " info --midi " + text,
         SINE_LIBRARY " info --preset " + text,
         SINE_LIBRARY " info --preset " + folder.write("letter.v2o", "volume 0.25"),
         SINE_LIBRARY " render " + text,
@@ -227,6 +228,19 @@ BOOST_AUTO_TEST_CASE(a_plugin_that_refuses_is_reported) {
         return std::nullopt;
     };
     BOOST_CHECK_THROW(PluginHost::load(SINE_LIBRARY, options), HostError);
+}
+
+BOOST_AUTO_TEST_CASE(a_midi_file_plays_while_the_editor_is_open) {
+    TestDisplay::shared();
+    const Folder folder;
+    const std::string midi = folder.write("song.mid", midiFile(0, 96, {track("\x18\x90\x45\x64"s + endOfTrack)}));
+    const std::string wav = (folder.path / "song.wav").string(), picture = (folder.path / "editor.png").string();
+    const Outcome outcome =
+        runHost(folder, SINE_LIBRARY " editor " + wav + " --midi " + midi + " --picture " + picture);
+    BOOST_TEST(outcome.errors == "");
+    const std::vector<int> found = onsets(readFile(wav));
+    BOOST_REQUIRE(found.size() == 1);
+    BOOST_TEST(found[0] == 6000 + 32); // a sixteenth, and the plug-in's delay
 }
 
 BOOST_AUTO_TEST_CASE(a_picture_shows_the_editor_in_the_size_that_it_asks_for) {
