@@ -156,7 +156,20 @@ BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {
     editor.set("LFO1:DMD1", 40);
     editor.tick();
     editor.wheel("LfoDepthDepth", 1);
-    BOOST_TEST(editor.viewMan().getInfo(0).title == "LFO depth");
+    BOOST_TEST(editor.viewMan().getInfo(0).title == "LFO1 depth");
+}
+
+BOOST_AUTO_TEST_CASE(a_drag_on_a_depth_without_source_chooses_none) {
+    EditorFixture editor;
+    editor.set("LFO1:FMS1", 0);
+    editor.tick();
+    editor.press(editor.on("LfoRateDepth"));
+    editor.move(editor.on("LfoRateDepth", 0.8f, -2));
+    editor.tick(20);
+    editor.release();
+    BOOST_TEST(editor.get("LFO1:FMS1") == 0);
+    editor.type("g\n"); // the menu has stayed: "Gate"
+    BOOST_TEST(editor.get("LFO1:FMS1") != 0);
 }
 
 BOOST_AUTO_TEST_CASE(menu_fields_open_at_their_very_edge) {

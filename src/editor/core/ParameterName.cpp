@@ -13,10 +13,14 @@ constexpr struct {
     std::string_view module, parameter; // short ids
     const char* name;
 } shownNames[] = {
-    {"LFO1", "DMD1", "LFO depth"},
-    {"LFO1", "DMS1", "LFO depth source"},
+    {"Chrs", "Mix", "Chorus mix"},
+    {"Dly1", "Mix", "Delay mix"},
+    {"LFO1", "DMD1", "LFO1 depth"},
+    {"LFO1", "DMS1", "LFO1 depth source"},
     {"LFO1", "FMD1", "LFO rate depth"},
     {"LFO1", "FMS1", "LFO rate source"},
+    {"LFO1", "Wave", "Wave"},
+    {"LFOG", "Wave", "Wave"},
     {"OSC1", "KeyScl", "Key scale"},
     {"OSC1", "TMDpt", "Tune depth"},
     {"OSC1", "TMSrc", "Tune source"},
@@ -24,6 +28,7 @@ constexpr struct {
     {"OSC1", "PhsMSrc", "Phase source"},
     {"OSC1", "InvVol", "Inverse"},
     {"OSC1", "Sym1", "Warp"},
+    {"OSC1", "Wave", "Wave"},
     {"OSC1", "WPDpt", "Warp depth"},
     {"OSC1", "WPSrc", "Warp source"},
     {"VCF0", "FM1", "Cutoff depth 1"},
@@ -31,10 +36,13 @@ constexpr struct {
     {"VCF0", "FM2", "Cutoff depth 2"},
     {"VCF0", "FS2", "Cutoff source 2"},
     {"VCF0", "KeyScl", "Cutoff by key"},
-    {"VCF0", "AFM", "Filter FM"},
+    {"VCF0", "AFM", "Cutoff FM"},
+    {"VCA1", "AttS", "Smooth"},
     {"VCA1", "ModDpt", "Volume depth"},
     {"VCA1", "ModSrc", "Volume source"},
     {"VCC", "FTun", "Fine tune"},
+    {"VCC", "PB", "Bend up"},
+    {"VCC", "PBD", "Bend down"},
 };
 
 } // namespace
@@ -42,7 +50,7 @@ constexpr struct {
 const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter) {
     if (parameter.shortName[0] == '#') {
         const AM_ObjectNameRecord* const switched = viewInterface.findConnectionByPath(parameter.shortName + 1);
-        return switched ? switched->longName : parameter.name;
+        return switched ? getShownName(*switched) : parameter.name;
     }
     const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter.moduleIndex);
     for (const auto& shown : shownNames)
@@ -53,7 +61,7 @@ const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& p
 
 const char* getShownName(const AM_ObjectNameRecord& module) {
     static constexpr std::pair<std::string_view, const char*> names[] = {
-        {"main", "Main"}, {"VCC", "Voice"}, {"VCA1", "Level"}};
+        {"main", "Main"}, {"VCC", "Voice"}, {"VCA1", "Level"}, {"Dly1", "Delay"}};
     for (const auto& [id, name] : names)
         if (id == module.shortId)
             return name;

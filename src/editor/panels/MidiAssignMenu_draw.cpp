@@ -205,8 +205,9 @@ std::string AM_View_MidiAssignMenu::getParameterText(const AM_ParamInfo& paramet
     const AM_ObjectNameRecord* const module = getInterface().getModule(parameter.moduleIndex);
     if (!module)
         return "none";
-    const char* const name = getShownName(getInterface(), parameter);
-    return moduleNames.size() == 1 ? name : AM_STD::formatText("%s: %s", getShownName(*module), name);
+    const std::string name = getShownName(getInterface(), parameter);
+    const bool saysModule = name.starts_with(getShownName(*module)); // "Chorus mix"
+    return saysModule || moduleNames.size() == 1 ? name : AM_STD::formatText("%s: %s", getShownName(*module), name);
 }
 
 void AM_View_MidiAssignMenu::drawText(AM_Context& context, std::string_view text, const AM_Rect& cell,
