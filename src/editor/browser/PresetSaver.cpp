@@ -28,8 +28,8 @@ constexpr const char* k_Graphics[] = {"PresetSaverBackground", "PresetSaverForeG
 
 constexpr size_t k_MaxShownName = 62; // bytes
 constexpr float k_TextSize = 11, k_TextOffset = -1;
-constexpr float k_TextIndent = 7,
-                k_ArrowWidth = 18; // the skin paints the arrow, as in every field that opens something
+constexpr float k_TextIndent = 7;
+constexpr float k_ArrowWidth = 24; // the skin paints the arrow; texts may reach up to 8 units over their edge
 
 constexpr char k_TagPane[] = "TagPane", k_Tuning[] = "Tuning";
 
