@@ -66,6 +66,10 @@ bool AM_View_Interface::savePresetFile(std::string_view newName, const char* lis
     if (target->namesPreset() && !target->isNks() && !withoutRefresh) {
         ModulePresetList& list = *getModulePresetList(listName);
         list.loadItems();
+        // Whoever saves a preset wants to find it, also under the name of one that he had put away.
+        PresetListItem* const item = doesPresetExist(name, target->extension.c_str(), listName);
+        if (item && item->isJunk())
+            list.setTag(*item, "Junk", false);
         tellOfPresets(AM_Message_PresetListChanged, list);
         tellOfPresets(AM_Message_PresetChanged, list);
     }

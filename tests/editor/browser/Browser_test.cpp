@@ -291,6 +291,11 @@ BOOST_AUTO_TEST_CASE(favourites_and_junk) {
     browser.choose(browser.preset(0), 'm'); // of the selection
     BOOST_TEST(item()->isFavourite());
     browser.choose({390, 150}, 'h'); // "hide Junk": the next test begins without
+
+    browser.choose(browser.preset(0), 'm'); // "mark selected as Junk"
+    BOOST_TEST(item()->isJunk());
+    BOOST_TEST(browser.interface().savePresetFile("A", nullptr, true));
+    BOOST_TEST(!item()->isJunk());
 }
 
 BOOST_AUTO_TEST_CASE(a_menu_of_presets_outlives_their_list) {
