@@ -70,6 +70,24 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     shows("WarpPlate");
 }
 
+BOOST_AUTO_TEST_CASE(a_tuning_is_undone_where_it_shows) {
+    EditorFixture editor;
+    editor.write(editor.data / "Tunefiles/High.tun", "[Tuning]\nnote 0=100\n");
+    editor.close();
+    editor.open();
+    editor.click(editor.on("Tabs", 0.6f));
+    editor.click("Tuning");
+    const AM_Point second = editor.on("_ModulePresets", 0.5f, 24 / 288.f); // behind "none"
+    editor.click(second);
+    BOOST_TEST(editor.getText("VCC:MTunN") == "High");
+    editor.click("CloseBrowser");
+    editor.click(editor.on("Tabs", 0.1f));
+    BOOST_TEST(!editor.find("Tuning").isVisible());
+    editor.viewMan().undo();
+    BOOST_TEST(editor.getText("VCC:MTunN") == "");
+    BOOST_TEST(editor.find("Tuning").isVisible());
+}
+
 BOOST_AUTO_TEST_CASE(another_theme_keeps_the_page_and_what_can_be_undone) {
     EditorFixture editor;
     const float cutoff = editor.get("VCF0:Cut");

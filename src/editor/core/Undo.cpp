@@ -113,11 +113,24 @@ AM_ViewControl_ParameterUndo::AM_ViewControl_ParameterUndo(AM_ViewMan* viewMan, 
     : AM_UndoObject(name), viewMan(viewMan), parameter(parameter), control(control), oldValue(std::move(oldValue)),
       newValue(std::move(newValue)) {}
 
+static bool showsParameter(const AM_ViewControl& control, int parameter) {
+    for (int port = 0; port < control.getNumPorts(); ++port)
+        if (const AM_ParamInfo* const shown = control.getParamInfo(port); shown && shown->ParamID == parameter)
+            return true;
+    return false;
+}
+
 void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
     viewMan->setParameter(parameter, value);
-    AM_ViewControl* const changed = control.get();
-    if (changed && !changed->isVisible() && changed->getParentControl())
-        changed->getParentControl()->receiveMessage(changed, AM_Message_Reveal, 0, nullptr);
+    AM_ViewControl* revealed = control.get();
+    if (!revealed || revealed->isVisible())
+        return;
+    // The list of presets sets it for a preset bar, which is on another page.
+    if (!showsParameter(*revealed, parameter.ParamID))
+        if (PortOwner* const owner = viewMan->getInterface()->getFirstConnected(parameter.ParamID))
+            revealed = dynamic_cast<AM_ViewControl*>(owner);
+    if (revealed && !revealed->isVisible() && revealed->getParentControl())
+        revealed->getParentControl()->receiveMessage(revealed, AM_Message_Reveal, 0, nullptr);
 }
 
 AM_ViewControl_BoundsUndo::AM_ViewControl_BoundsUndo(AM_ViewControl& control, const char* name, bool resize)
