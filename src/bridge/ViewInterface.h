@@ -244,6 +244,7 @@ private:
 
     void continueConversion();
     void showSaveReport(SaveReport& report);
+    void showNotOpened(const std::string& path);
 
     EditorClient* viewMan = nullptr;
     ErrorBoxes errorBoxes;

@@ -252,6 +252,8 @@ bool AM_View_Interface::revealFile(const AM_FileObject& file) {
     const std::string folder = toDiskPath(shown.getType() == 2 ? shown.getPath() : shown.getParentPath());
     if (!folder.empty() && platform::openInDesktop(folder))
         return true;
+    if (viewMan)
+        showNotOpened(folder);
     debugLog("Error %d revealing file %s", folder.empty() ? unknownPath : AM_FileErr_Missing, file.getPath().toUtf8());
     return false;
 }

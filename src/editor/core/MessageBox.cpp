@@ -1,5 +1,6 @@
 #include "editor/core/MessageBox.h"
 
+#include "editor/core/OverlayStyle.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
@@ -51,6 +52,24 @@ std::string makeSkin(const std::vector<BoxButton>& buttons) {
                             {"none", "defaultText"},
                             {{"labeltext", button.label}, {"parentLabel", "yes"}, {"clickThrough", "yes"}});
         x += 92;
+    }
+    return text;
+}
+
+/// Labels break lines at blanks, and long paths have none.
+std::string breakPaths(AM_Context* context, std::string text) {
+    static constexpr float k_LineWidth = 250; // less than the label has
+    size_t start = 0, slash = 0;              // of the line; where it can end
+    for (size_t i = 0; i <= text.size(); ++i) {
+        const bool isEnd = i == text.size() || text[i] == ' ';
+        if (!isEnd && text[i] != '/')
+            continue;
+        if (slash > start && OverlayStyle::measure(context, text.substr(start, i + 1 - start)) > k_LineWidth) {
+            text.insert(slash + 1, 1, '\n');
+            start = slash + 2;
+            ++i;
+        }
+        (isEnd ? start : slash) = isEnd ? i + 1 : i;
     }
     return text;
 }
@@ -116,7 +135,8 @@ bool AM_View_BaseModalMessageBox::init() {
     }
     complete &= findLabel("ModalMessageConfirmLabel", confirmLabel, getConfirmButtonText());
     complete &= findLabel("ModalMessageHeadlineLabel", headlineLabel, getTitle());
-    return findLabel("ModalMessageMessageLabel", messageLabel, getMessage()) && complete;
+    return findLabel("ModalMessageMessageLabel", messageLabel, breakPaths(viewMan.getContext(), getMessage())) &&
+           complete;
 }
 
 void AM_View_BaseModalMessageBox::show() {
