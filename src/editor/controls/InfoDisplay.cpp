@@ -11,6 +11,7 @@
 #include "foundation/Log.h"
 #include "foundation/Unicode.h"
 #include "model/ParamInfo.h"
+#include "storage/PresetFolder.h"
 #include "storage/PresetListItem.h"
 
 #include <algorithm>
@@ -256,6 +257,10 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
         });
         menu.addSeparator();
     }
+    const PresetFolder* const folder = interface.getCurrentPresetFolder(nullptr);
+    menu.add({.text = folder->getDisplayName(),
+              .flags = AM_MenuItem_Heading,
+              .shortcut = getViewMan()->findControl("_PresetFolders") ? "more in Browse" : ""});
     for (; item; item = item->getNext(showsJunk)) {
         menu.addCheck(item->getName(), item == current,
                       [this, path = item->getFileObject()->getPath()] { loadFromMenu(path); });

@@ -16,6 +16,7 @@ enum AM_MenuItemFlag : unsigned {
     AM_MenuItem_Checked = 0x60000, // and checkable
     AM_MenuItem_Separator = 0x80000,
     AM_MenuItem_CopiedText = 0x100000, // every text is copied, so this asks for nothing more
+    AM_MenuItem_Heading = 0x200000,    // says what follows
 };
 
 /// One entry of a popup menu.
@@ -29,6 +30,8 @@ struct AM_MenuItem {
 
     bool isSubMenu() const { return flags & AM_MenuItem_SubMenu; }
     bool isSeparator() const { return flags & AM_MenuItem_Separator; }
+    bool isHeading() const { return flags & AM_MenuItem_Heading; }
+    bool canBeChosen() const { return !isSeparator() && !isHeading(); }
     bool isChecked() const { return (flags & AM_MenuItem_Checked) == AM_MenuItem_Checked; }
 };
 

@@ -14,7 +14,8 @@ constexpr float k_EntryHeight = 18, k_SeparatorHeight = 7;
 constexpr float k_Padding = 4;     // above the first and below the last entry
 constexpr float k_MarkWidth = 18;  // left of the texts, for check marks
 constexpr float k_ArrowWidth = 18; // right of them, for the arrows of sub-menus
-constexpr float k_ArrowZone = 12;  // at the ends of a menu that scrolls
+constexpr float k_HeadingIndent = 8;
+constexpr float k_ArrowZone = 12; // at the ends of a menu that scrolls
 constexpr float k_MinWidth = 80, k_MaxWidth = 400;
 constexpr float k_ClickDistance = 4; // what a hand moves between a press and its release
 constexpr int k_SwitchTicks = 8;     // 200 ms: the way to a sub-menu leads over other entries
@@ -124,7 +125,7 @@ int MenuView::findEntry(const Column& column, AM_Point point) const {
     for (int i = 0; i < static_cast<int>(column.entries.size()); i++) {
         const AM_Rect bounds = getEntryBounds(column, i);
         if (point.y >= bounds.y && point.y < bounds.y + bounds.height)
-            return item(column, i).isSeparator() ? -1 : i;
+            return item(column, i).canBeChosen() ? i : -1;
     }
     return -1;
 }
@@ -298,7 +299,7 @@ void MenuView::step(int direction) {
     int position = column.highlighted < 0 && direction < 0 ? 0 : column.highlighted;
     for (int i = 0; i < count; i++) {
         position = (position + direction + count) % count;
-        if (!item(column, position).isSeparator())
+        if (item(column, position).canBeChosen())
             break;
     }
     highlight(column, position);
@@ -347,7 +348,7 @@ void MenuView::keyDown(const platform::KeyPress& press) {
     const int count = static_cast<int>(column.entries.size());
     for (int i = 1; i <= count && !letter.empty(); i++) {
         const int position = (std::max(column.highlighted, -1) + i + count) % count;
-        if (!item(column, position).isSeparator() && firstLetter(item(column, position).text) == letter)
+        if (item(column, position).canBeChosen() && firstLetter(item(column, position).text) == letter)
             return highlight(column, position);
     }
 }
@@ -384,6 +385,12 @@ void MenuView::drawEntry(AM_Context& context, const Column& column, int position
         context.setColour(style.edge);
         context.fillRect({entry.x + 6, std::round((entry.y + 3) * scale) / scale, entry.width - 12,
                           std::max(std::round(scale), 1.f) / scale});
+        return;
+    }
+    if (shown.isHeading()) {
+        const AM_Rect text = {entry.x + k_HeadingIndent, entry.y, entry.width - 2 * k_HeadingIndent, entry.height};
+        OverlayStyle::drawText(context, shown.text, text, 0, style.faint);
+        OverlayStyle::drawText(context, shown.shortcut, text, 2, style.faint);
         return;
     }
     const bool isHighlighted = position == column.highlighted;

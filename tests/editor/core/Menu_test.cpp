@@ -35,7 +35,8 @@ struct Editor : EditorFixture {
         find("P").addControl(std::move(made), ~0u, false);
     }
 
-    /// Entries one behind the other: "-" is a separator, "+Name" a sub-menu that takes the following ones up to ".".
+    /// Entries one behind the other: "-" is a separator, "=Name" a heading, "+Name" a sub-menu that takes the following
+    /// ones up to ".".
     void setItems(std::vector<std::string> names) {
         control->fill = [this, names](ControlMenu& menu) {
             std::vector<int> menus = {0};
@@ -44,6 +45,8 @@ struct Editor : EditorFixture {
                     menus.push_back(menu.addSubMenu(name.substr(1), menus.back()));
                 else if (name == ".")
                     menus.pop_back();
+                else if (name[0] == '=')
+                    menu.add({.text = name.substr(1), .flags = AM_MenuItem_Heading, .menu = menus.back()});
                 else
                     menu.add(
                         name, [this, name] { control->log += name; }, menus.back());
@@ -75,6 +78,8 @@ BOOST_FIXTURE_TEST_CASE(keyboard, Editor) {
         {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyReturn, KeyLeft, KeyDown, KeyReturn}, "D"},
         {{"A", "+Sub", "B", ".", "D"}, {KeyDown, KeyDown, KeyRight, KeyEscape, KeyEscape}, ""},
         {{"A"}, {KeyReturn, KeyEscape}, ""},
+        {{"=Saws", "Saw", "Sine"}, {KeyDown, KeyReturn}, "Saw"},
+        {{"=Saws", "Saw", "Sine"}, {KeyUp, 'S', KeyReturn}, "Saw"},
     };
     for (const auto& row : rows) {
         setItems(row.items);
