@@ -217,15 +217,15 @@ void AM_View_PresetManager::mouseWheel(int steps, int) {
 bool AM_View_PresetManager::mouseDragEnter(AM_Point point, int, int type) {
     const PresetFolder* const folder = type == AM_DragDropType_PresetFile ? folderAtPoint(point) : nullptr;
     const std::string path = folder ? folder->getPath() : "";
-    if (path != hoverFolder) {
-        hoverFolder = path;
+    if (path != markedFolder) {
+        markedFolder = path;
         redraw();
     }
     return folder;
 }
 
 void AM_View_PresetManager::mouseDragLeave() {
-    if (!std::exchange(hoverFolder, {}).empty())
+    if (!std::exchange(markedFolder, {}).empty())
         redraw();
 }
 
@@ -281,6 +281,12 @@ bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* f
                                                                     k_ExpansionLevels[level], 0, 1, true);
             },
             levels);
+    markedFolder = folder ? folder->getPath() : "";
+    menu.whenClosed([this] {
+        markedFolder.clear();
+        redraw();
+    });
+    redraw();
     return menu.show();
 }
 
@@ -326,8 +332,8 @@ void AM_View_PresetManager::drawRow(AM_Context& context, const PresetFolder& fol
     const AM_Colour* const hilite = isCurrent ? getColour(Colour_HiliteText) : nullptr;
     context.setColour(0x000000FFu);
     context.setPaintColour(hilite ? hilite : getColour(Colour_Text));
-    if (!hoverFolder.empty() && folder.getPath() == hoverFolder)
-        context.drawRect({row.x + 0.5f, row.y + 3.5f, row.width - 1, 14}, 1);
+    if (folder.getPath() == markedFolder)
+        paintFrame(context, row);
 
     const float indent = static_cast<float>(folder.getDepth()) * k_Indent;
     if (hasChildren(folder)) {

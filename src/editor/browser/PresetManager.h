@@ -49,8 +49,9 @@ private:
     };
 
     // The tree can be read anew at any time, so folders are remembered by their paths.
-    std::string shownFolder; // the current one when the tree last moved to it
-    std::string hoverFolder; // under a drag of presets
+    std::string shownFolder;  // the current one when the tree last moved to it
+    std::string markedFolder; // under a drag of presets, or what the open menu is for
+    std::string parentOfNew;  // where the folder goes whose name is being typed
     std::optional<Drop> drop;
     int expansionLevel; // -1: none of the list
 };

@@ -66,6 +66,10 @@ void PresetPane::paintHighlight(AM_Context& context, const AM_Rect& row, const A
     context.fillRoundRect({row.x, row.y + 3, row.width, 15}, 3);
 }
 
+void PresetPane::paintFrame(AM_Context& context, const AM_Rect& row) const {
+    context.drawRect({row.x + 0.5f, row.y + 3.5f, row.width - 1, 14}, 1);
+}
+
 static constexpr float k_LabelMargin = 8; // on the right
 
 void PresetPane::paintLabel(AM_Context& context, std::string_view text, const AM_Rect& row, float indent) const {

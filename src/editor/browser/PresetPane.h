@@ -32,6 +32,7 @@ protected:
     int getNumFittingRows() const;
     float getRowWidth(bool scrolls) const; // beside the scroll bar, if there is one
     void paintHighlight(AM_Context& context, const AM_Rect& row, const AM_Colour* colour) const;
+    void paintFrame(AM_Context& context, const AM_Rect& row) const; // what a menu or a drop is for
     void paintBackground(AM_Context& context);
     void paintLabel(AM_Context& context, std::string_view text, const AM_Rect& row, float indent) const;
 

@@ -75,4 +75,5 @@ private:
     int columns = 1;
     bool isDrawn = false; // once: before that nobody knows how many rows there are
     ControlRef<AM_ViewControl> presetBar;
+    AM_String menuPath; // the preset that the open menu is for
 };

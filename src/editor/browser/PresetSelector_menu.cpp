@@ -76,6 +76,12 @@ bool AM_View_PresetSelector::showPresetMenu(AM_Point point, const PresetListItem
         const bool isInstrument = !getListName() || listName == ModulePresetList::mainListName;
         if (isInstrument && getInterface().findParameter("PCore", "PForm"))
             menu.add("convert to " + getSaveFormatName(getInterface()), [this, path] { convert(findItem(path)); });
+        menuPath = path;
+        menu.whenClosed([this] {
+            menuPath = {};
+            redraw();
+        });
+        redraw();
     }
     return menu.show();
 }

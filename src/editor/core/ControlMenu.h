@@ -44,6 +44,7 @@ public:
     void add(AM_MenuItem item) { popup.addItem(std::move(item)); }
     AM_Point getPoint() const { return popup.point; } // where the owner was pressed
     void needClick() { popup.needsClick = true; }
+    void whenClosed(std::function<void()> closed) { popup.closed = std::move(closed); }
     bool show(); // what mouseDown answers
 
 private:

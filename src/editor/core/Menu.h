@@ -44,6 +44,7 @@ struct PopupMenu {
         {.text = "MainMenu", .flags = AM_MenuItem_SubMenu}}; // the first is the menu itself
     int subMenuCount = 0;
     bool needsClick = false; // the press that opens it may be meant as a drag: its release chooses nothing
+    std::function<void()> closed = {}; // called once, before the choice, while the owner lives
 
     void addItem(AM_MenuItem item); // no separator at a menu's start or after another one
     int addSubMenu(std::string_view text, int menu);

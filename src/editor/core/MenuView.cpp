@@ -102,9 +102,12 @@ void MenuView::redraw() const {
 }
 
 void MenuView::cancel() {
-    if (!done)
-        redraw();
+    if (done)
+        return;
+    redraw();
     done = true;
+    if (menu.closed && menu.owner)
+        menu.closed();
 }
 
 // --- Where things are
