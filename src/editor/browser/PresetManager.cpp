@@ -261,9 +261,13 @@ bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* f
     if (folder && folder->getDepth() < k_MaxParentDepth) {
         menu.addSeparator();
         menu.add("create new folder", [this, path = folder->getPath()] {
-            if (PresetFolder* const parent = findFolder(path)) // new ones go into the current one
-                choose(*parent);
-            getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, k_NewFolderTag, false);
+            PresetFolder* const parent = findFolder(path);
+            if (!parent)
+                return;
+            choose(*parent);
+            parentOfNew = path;
+            getViewMan()->startTextInput(this, k_MaxNameBytes, k_NewFolder, k_NewFolderTag, false,
+                                         "New folder in " + parent->getDisplayName());
         });
     }
     menu.add("open folder", [this, chosen = folder ? std::optional(folder->getFolderObject()) : std::nullopt] {
@@ -294,9 +298,13 @@ void AM_View_PresetManager::createFolder(const std::string& name) {
     debugLog("New folder '%s'", name);
     if (name.empty() || !getViewMan()->isTextConfirmed())
         debugLog("zero length - preset folder creation discarted");
-    else if (getInterface().createPresetFolder(name, getListName()))
-        if (PresetFolder* const parent = getCurrentFolder())
-            parent->setCollapsed(false);
+    else if (PresetFolder* const parent = findFolder(parentOfNew)) {
+        if (parent != getCurrentFolder()) // the user has looked elsewhere meanwhile
+            choose(*parent);
+        if (getInterface().createPresetFolder(name, getListName()))
+            if (PresetFolder* const current = getCurrentFolder())
+                current->setCollapsed(false);
+    }
     redraw();
 }
 

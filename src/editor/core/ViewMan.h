@@ -314,8 +314,10 @@ public:
     const AM_UndoObject* getUndoHistory() const { return history.getFirst(); } // the oldest step
 
     // --- Text entry, questions, message boxes
-    /// The control gets AM_Message_TextInputEnded once, with the tag and the text.
-    void startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag, bool severalLines);
+    /// The control gets AM_Message_TextInputEnded once, with the tag and the text. The explanation stands above the
+    /// field.
+    void startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag, bool severalLines,
+                        std::string_view explanation = {});
     bool isTextConfirmed() const { return textConfirmed; } // the last one: false after "Cancel"
     void abortTextInput();
     void openSavePresetDialog(const char* module);

@@ -22,7 +22,7 @@ void AM_ViewMan::openDialog(std::unique_ptr<Dialog> dialog) {
 }
 
 void AM_ViewMan::startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag,
-                                bool severalLines) {
+                                bool severalLines, std::string_view explanation) {
     if (!control)
         return;
     overlays->closeAll(); // what is open answers first
@@ -30,6 +30,8 @@ void AM_ViewMan::startTextInput(AM_ViewControl* control, int maxBytes, std::stri
 
     Dialog::Content content;
     content.title = "Enter Text";
+    if (!explanation.empty())
+        content.lines.emplace_back(explanation);
     content.field.emplace(text.empty() ? "..." : std::string(text), maxBytes, severalLines);
     content.fieldLines = severalLines ? 6 : 1;
     content.buttons = okAndCancel();
