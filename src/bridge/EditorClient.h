@@ -10,6 +10,7 @@ public:
     virtual void requestInterfaceUpdate() = 0; // every parameter is sent again on the next tick
     virtual void scheduleModulatorActivityUpdate(bool all) = 0;
     virtual void announcePresetName() = 0;
+    virtual void soundReplaced() = 0; // what the user was asked about the former one ends as "Cancel" does
     virtual void setHighlightedName(std::string_view name) = 0; // of a page: "#page2"
     virtual void setGraphicsValue(float value) = 0;             // of the LED
     virtual void showInfo(int index, int state, std::string_view owner, std::string_view title,

@@ -145,6 +145,8 @@ bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* l
     if (takesName)
         setPresetDisplayName(name, extension, listName);
     if (isMainList) {
+        if (viewMan)
+            viewMan->soundReplaced();
         sendPresetNameToAudioMan();
         nativePresetChanged(takesName ? name.c_str() : nameBefore.c_str());
     }

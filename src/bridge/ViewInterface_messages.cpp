@@ -66,8 +66,10 @@ void AM_View_Interface::showOutsideChanges() {
     ChangeMarks* const marks = host.getChangeMarks();
     if (!marks)
         return;
-    if (marks->takeState())
+    if (marks->takeState()) {
         viewMan->flushUndoHistory();
+        viewMan->soundReplaced();
+    }
     if (marks->takePreset())
         presentPresetChanged();
     if (marks->takeProgramName())

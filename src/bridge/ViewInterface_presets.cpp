@@ -336,6 +336,8 @@ void AM_View_Interface::presentPresetChanged() {
         name = program;
         extension = defaultExtension;
     }
+    if (name != presetLists->presetName)
+        viewMan->soundReplaced();
     setPresetDisplayName(name, extension);
     debugLog("AM_View_Interface::presentPresetChanged settingpreset to '%s'", name);
     viewMan->requestInterfaceUpdate();

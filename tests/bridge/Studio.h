@@ -62,6 +62,7 @@ public:
     void requestInterfaceUpdate() override { ++updates; }
     void scheduleModulatorActivityUpdate(bool) override {}
     void announcePresetName() override { ++announcements; }
+    void soundReplaced() override {}
     void setHighlightedName(std::string_view name) override { page = name; }
     void setGraphicsValue(float value) override { led = value; }
     void showInfo(int, int, std::string_view owner, std::string_view title, std::string_view text) override {

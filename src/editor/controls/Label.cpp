@@ -63,7 +63,7 @@ void AM_View_Label::receiveMessage(AM_Object* sender, int message, int value, vo
         const char* const typed = static_cast<const char*>(data);
         if (isInEditMode())
             setText(typed);
-        else if (getParamInfo(0))
+        else if (getParamInfo(0) && getViewMan()->isTextConfirmed()) // the old one can have been undone meanwhile
             setPortValue(0, AM_ParameterValue(std::string_view(typed)));
         return;
     }

@@ -320,6 +320,7 @@ public:
                         std::string_view explanation = {});
     bool isTextConfirmed() const { return textConfirmed; } // the last one: false after "Cancel"
     void abortTextInput();
+    void soundReplaced() override;
     void openSavePresetDialog(const char* module);
     /// 0 leaves the file alone, 1 keeps a copy of it, 2 overwrites it.
     void askOverwritePreset(std::string_view name, std::function<void(int)> answer) override;

@@ -63,6 +63,12 @@ void AM_ViewMan::abortTextInput() {
         overlays->closeAll();
 }
 
+/// A control would store its text with the new sound, also the old one after "Cancel", so it hears of no end.
+void AM_ViewMan::soundReplaced() {
+    textInput.reset();
+    overlays->closeAll();
+}
+
 void AM_ViewMan::openSavePresetDialog(const char* module) {
     viewInterface.selectModule(module);
     AM_STD::debugLog("NO META DATA");

@@ -2,6 +2,7 @@
 #include "editor/browser/PresetSaver.h"
 #include "editor/browser/PresetSelector.h"
 #include "editor/browser/PresetTagger.h"
+#include "editor/core/Overlay.h"
 #include "storage/ModulePresetList.h"
 #include "support/ControlTables.h"
 
@@ -296,6 +297,56 @@ BOOST_AUTO_TEST_CASE(favourites_and_junk) {
     BOOST_TEST(item()->isJunk());
     BOOST_TEST(browser.interface().savePresetFile("A", nullptr, true));
     BOOST_TEST(!item()->isJunk());
+}
+
+BOOST_AUTO_TEST_CASE(what_is_open_ends_with_the_sound_that_it_was_opened_for) {
+    Browser browser;
+    browser.addSkin("CONTROL type='Label' name='About' bounds='140 170 100 20' parent='Skin'\n"
+                    "PARAMETER control='About' port='Text' module='PCore' parameter='MetaD'\n");
+    const std::pair<const char*, std::function<void()>> openings[] = {
+        {"text", [&] { browser.doubleClick(browser.on("About")); }},
+        {"save", [&] { browser.click("Save"); }},
+        {"question", [&] { browser.interface().savePresetFile("A", nullptr, false); }},
+        {"folder", [&] { browser.choose(browser.folder(0), 'c'); }},
+        {"menu", [&] { browser.click(browser.preset(0), platform::ModifierSecondary); }},
+    };
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"next", [&] { browser.viewMan().handleCommand(fourCharacters("nepr")); }},
+        {"undo", [&] { browser.viewMan().undo(); }},
+        {"host", [&] { browser.getMarks().markState(); }},
+    };
+    OverlayStack& overlays = browser.viewMan().getOverlays();
+    for (const auto& [opened, open] : openings)
+        for (const auto& [changed, change] : changes)
+            BOOST_TEST_CONTEXT(opened << ", " << changed) {
+                browser.click(browser.preset(0));
+                browser.click(browser.preset(1));
+                open();
+                BOOST_TEST((overlays.isDialogOpen() || overlays.isMenuOpen()));
+                change();
+                browser.tick();
+                BOOST_TEST(!overlays.isDialogOpen());
+                BOOST_TEST(!overlays.isMenuOpen());
+                BOOST_TEST(browser.getText("PCore:MetaD") == "");
+            }
+
+    // "Cancel" doesn't bring back what was undone meanwhile.
+    browser.doubleClick(browser.on("About"));
+    browser.type("Warm");
+    browser.key(platform::KeyReturn, platform::ModifierControl); // several lines: Return makes a new one
+    BOOST_TEST(browser.getText("PCore:MetaD") == "Warm");
+    browser.doubleClick(browser.on("About"));
+    browser.viewMan().undo();
+    browser.key(platform::KeyEscape);
+    BOOST_TEST(browser.getText("PCore:MetaD") == "");
+}
+
+BOOST_AUTO_TEST_CASE(a_new_folder_goes_where_it_was_asked_for) {
+    Browser browser;
+    browser.choose(browser.folder(1), 'c');
+    browser.click(browser.folder(0));
+    browser.type("Soft\n");
+    BOOST_TEST(browser.exists("Bells/Soft"));
 }
 
 BOOST_AUTO_TEST_CASE(a_menu_of_presets_outlives_their_list) {
