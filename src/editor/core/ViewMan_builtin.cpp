@@ -135,7 +135,7 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
         control->connectParameterPort(0, parameter);
         control->setEditMode(editMode);
         control->show();
-        if (editMode)
+        if (editorEnabled)
             addUndoObject(std::make_unique<CreateUndo>(*control, "create control"));
         tallest = std::max(tallest, bounds.height);
         x += bounds.width + k_Margin;

@@ -7,6 +7,7 @@
 
 #include <boost/test/unit_test.hpp>
 #include <fstream>
+#include <random>
 #include <sstream>
 
 namespace {
@@ -416,6 +417,70 @@ BOOST_AUTO_TEST_CASE(the_menu_of_the_root_works) {
     BOOST_TEST(get("VCF0:Cut") != cutoff);
     choose(beside, "back to edit");
     BOOST_TEST(find("First").isInEditMode());
+}
+
+// Whatever an author does, undo takes it back and redo brings it again.
+BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
+    std::mt19937 random(1);
+    const auto pick = [&](size_t count) { return random() % std::max<size_t>(count, 1); };
+    const auto getState = [&] {
+        std::istringstream skin(skinText());
+        std::string lines;
+        for (std::string line; std::getline(skin, line);)
+            if (line.find("name='labeltext'") == line.npos) // labels show values, too, which come when they like
+                lines += line + '\n';
+        return lines;
+    };
+    const auto chooseAnything = [&](AM_Point point) {
+        click(point, platform::ModifierSecondary);
+        if (!viewMan().getOverlays().isMenuOpen()) // one of the editor's own panes lies there
+            return std::string();
+        std::vector<int> entries;
+        const PopupMenu& open = menu();
+        for (int i = 1; i < std::ssize(open.items); ++i)
+            if (open.items[i].action)
+                entries.push_back(i);
+        const int entry = entries[pick(entries.size())];
+        const std::string name = open.items[entry].text;
+        // Racks move their members all the time, and the last two leave nothing to work on.
+        if (name != "Rack" && name != "check out" && name != "Delete Selection")
+            dynamic_cast<MenuView&>(*viewMan().getOverlays().getMenu()).choose(entry);
+        viewMan().getOverlays().closeAll();
+        return name;
+    };
+    for (int i = 0; i < 300; ++i) {
+        viewMan().flushUndoHistory();
+        const std::string before = getState();
+        const AM_Point point{5.f + pick(490), 5.f + pick(390)};
+        std::string what = viewMan().getRootControl()->getControlInPoint(point)->getName() + std::string(" ");
+        const float dx = static_cast<float>(pick(80)) - 40, dy = static_cast<float>(pick(80)) - 40;
+        switch (pick(8)) {
+        case 0:
+            click(point, platform::ModifierShift);
+            what += "selected, too";
+            break;
+        case 1:
+            drag(point, dx, dy);
+            what += "moved";
+            break;
+        case 2:
+            drag(point, dx, dy, platform::ModifierControl);
+            what += "cloned";
+            break;
+        case 3:
+            if (!find("Skin").isSelected())
+                key(platform::KeyBack);
+            what = "deletion";
+            break;
+        default:
+            what += chooseAnything(point);
+        }
+        const std::string after = getState();
+        viewMan().undo();
+        BOOST_REQUIRE_MESSAGE(getState() == before, i << ", undone: " << what);
+        viewMan().redo();
+        BOOST_REQUIRE_MESSAGE(getState() == after, i << ", redone: " << what);
+    }
 }
 
 BOOST_AUTO_TEST_SUITE_END()
