@@ -56,6 +56,9 @@ void ModulePresetList::loadItems() {
         none->setNext(std::move(items));
         items = std::move(none);
     }
+    for (PresetTagger* const tagger : {junkTagger, favouritesTagger})
+        if (tagger)
+            tagger->refresh();
     updateTagFlags();
 }
 

@@ -158,6 +158,22 @@ std::string PresetTagger::format() const {
     return content;
 }
 
+AM_FileErr PresetTagger::readTags() {
+    std::string content;
+    if (const AM_FileErr error = readFile(content))
+        return error;
+    folders.clear();
+    parse(content);
+    for (const Change& change : changes)
+        apply(change);
+    return 0;
+}
+
+void PresetTagger::refresh() {
+    const std::lock_guard lock(taggerLock);
+    readTags();
+}
+
 bool PresetTagger::save(SaveReport& report) {
     const std::lock_guard lock(taggerLock);
     return saveChanges(report);
@@ -167,19 +183,12 @@ bool PresetTagger::saveChanges(SaveReport& report) {
     if (changes.empty())
         return true;
     const platform::FolderLock folderLock = rootFolder.lock();
-    std::string content;
     const std::string path = toDiskPath(rootFolder.getPath()) + fileName;
-    const AM_FileErr error = readFile(content);
+    const AM_FileErr error = readTags();
     if (error && error != AM_FileErr_Missing)
         return report.add(path, error); // it may hold more than we know
-    if (!error) {
-        folders.clear();
-        parse(content);
-        for (const Change& change : changes)
-            apply(change);
-    } else {
+    if (error)
         AM_STD::debugLog("creating tag file");
-    }
     if (!report.add(path, rootFolder.replaceFile(fileName, format())))
         return false;
     changes.clear();

@@ -18,7 +18,7 @@ struct AM_TagNode {
 /// a line for each folder, beginning with a separator, and behind it one for each of its presets.
 ///
 /// All lists with the same key share a tagger, whatever instance or thread they belong to. Every change goes to the
-/// file by `save`, which keeps what other processes have written there meanwhile.
+/// file by `save`, which keeps what other processes have written there meanwhile; `refresh` takes that over, too.
 class PresetTagger {
 public:
     /// Never null. Every call needs one releaseTagger; all taggers live until the last one.
@@ -36,6 +36,7 @@ public:
     bool remove(const std::string& folderKey, const std::string& presetKey);
     /// The tag's name when the preset carries it, else null.
     const char* contains(const std::string& folderKey, const std::string& presetKey) const;
+    void refresh();
     /// Writes the changes since the last save. After a failure, which returns false, they stay for the next one.
     bool save(SaveReport& report);
 
@@ -47,6 +48,7 @@ private:
 
     bool apply(const Change& change);
     AM_FileErr readFile(std::string& content) const;
+    AM_FileErr readTags(); // the changes stay
     void parse(std::string_view content);
     std::string format() const;
     bool saveChanges(SaveReport& report);

@@ -149,8 +149,10 @@ BOOST_AUTO_TEST_CASE(tagsAreSharedAndStored) {
     BOOST_TEST(library.read(favourites) == "\\\nx.v2o\n");
     BOOST_TEST(library.read(junk) == "\\Füße & Co\\\ny ß.fxp\nz.v2o\n");
 
-    // Another process tags meanwhile: both marks stay.
+    // Another process tags meanwhile: its marks show, and both stay.
     library.write(favourites, "\\\nx.v2o\n\\Füße & Co\\\nz.v2o\n");
+    Library::select(*first, "Local/Füße & Co");
+    BOOST_TEST(describe(*first) == "y ß! z*");
     Library::select(*first, "Local");
     first->setTag(*findItem(*first, "x"), "Favourites", false);
     BOOST_TEST(library.read(favourites) == "\\Füße & Co\\\nz.v2o\n");
