@@ -199,7 +199,11 @@ void AM_View_PresetManager::mouseDrag(AM_Point point) {
     dragThumb(dragStart.y, point.y, PresetFolder::countFolders(getRoot(), false) - getNumFittingRows());
 }
 
-void AM_View_PresetManager::mouseDoubleClick(AM_Point point, int) {
+void AM_View_PresetManager::mouseDoubleClick(AM_Point point, int modifiers) {
+    if (point.x >= bounds.x + getRowWidth(unitsPerStep > 0)) {
+        PresetPane::mouseDoubleClick(point, modifiers);
+        return;
+    }
     PresetFolder* const folder = folderAtPoint(point);
     if (!folder || !hasChildren(*folder))
         return;

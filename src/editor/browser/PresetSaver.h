@@ -16,7 +16,6 @@ public:
     void setParameterValue(int port, const AM_ParameterValue& value) override;
 
     bool mouseDown(AM_Point point, int modifiers) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void mouseWheel(int, int) override {}
     void buildContextMenu(ControlMenu& menu) override;
 

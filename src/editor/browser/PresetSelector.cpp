@@ -248,8 +248,8 @@ void AM_View_PresetSelector::mouseDrag(AM_Point point) {
 }
 
 void AM_View_PresetSelector::mouseDoubleClick(AM_Point point, int modifiers) {
-    if (unitsPerStep > 0 && trackRect.contains(point) && !thumbRect.contains(point))
-        mouseDown(point, modifiers);
+    if (unitsPerStep > 0 && trackRect.contains(point))
+        PresetPane::mouseDoubleClick(point, modifiers);
 }
 
 void AM_View_PresetSelector::mouseWheel(int steps, int) {

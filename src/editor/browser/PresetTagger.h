@@ -15,7 +15,6 @@ public:
     void setParameterValue(int port, const AM_ParameterValue& value) override;
 
     bool mouseDown(AM_Point point, int modifiers) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
 
     void draw(AM_Context& context) override;
     void getProperties(PropertyRows& rows) override;

@@ -193,11 +193,6 @@ void AM_View_Button::mouseUp(AM_Point) {
         pushTicks = -pushTicks; // the timer lets go
 }
 
-void AM_View_Button::mouseDoubleClick(AM_Point point, int modifiers) {
-    if (mouseDown(point, modifiers) && pushOnly)
-        mouseUp(point);
-}
-
 void AM_View_Button::timer() {
     if (pushTicks > 0)
         --pushTicks;

@@ -18,7 +18,6 @@ public:
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseUp(AM_Point point) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override;
     void timer() override;
     bool isMidiLearnable() const override { return true; }
     void buildContextMenu(ControlMenu& menu) override;

@@ -13,7 +13,6 @@ public:
     void setGraphic(AM_Graphic* graphic, int slot) override;
 
     bool mouseDown(AM_Point point, int modifiers) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;
     void buildContextMenu(ControlMenu& menu) override;

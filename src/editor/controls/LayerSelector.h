@@ -17,7 +17,6 @@ public:
     void setParameterValue(int port, const AM_ParameterValue& newValue) override;
 
     bool mouseDown(AM_Point point, int modifiers) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;

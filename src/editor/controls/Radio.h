@@ -11,7 +11,6 @@ public:
     const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
 
     bool mouseDown(AM_Point point, int modifiers) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void draw(AM_Context& context) override;
 
 private:

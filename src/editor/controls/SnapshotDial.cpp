@@ -169,9 +169,11 @@ void AM_View_SnapshotDial::mouseWheel(int steps, int modifiers) {
     beginDrag(lastDragY);
 }
 
-void AM_View_SnapshotDial::mouseDoubleClick(AM_Point point, int) {
+void AM_View_SnapshotDial::mouseDoubleClick(AM_Point point, int modifiers) {
     if (isOnRing(point))
         setPortValue(0, static_cast<float>(getStepAt(point)));
+    else
+        AM_ViewControl::mouseDoubleClick(point, modifiers);
 }
 
 // --- The scrap book

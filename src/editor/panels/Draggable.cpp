@@ -84,6 +84,8 @@ void AM_View_Draggable::mouseDoubleClick(AM_Point point, int modifiers) {
     behind = getSiblingBehindInPoint(point);
     if (clickThrough && behind)
         behind->mouseDoubleClick(point, modifiers);
+    else
+        AM_ViewControl::mouseDoubleClick(point, modifiers);
 }
 
 // --- Drag and drop

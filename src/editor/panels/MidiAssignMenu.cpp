@@ -225,7 +225,7 @@ bool AM_View_MidiAssignMenu::mouseDown(AM_Point point, int) {
 /// A second click on the same place of the delete column would meet the next row.
 void AM_View_MidiAssignMenu::mouseDoubleClick(AM_Point point, int modifiers) {
     if (findColumn(point.x - bounds.x) != DeleteColumn)
-        mouseDown(point, modifiers);
+        AM_FontControl::mouseDoubleClick(point, modifiers);
 }
 
 bool AM_View_MidiAssignMenu::pressCell(AM_Point point, Column column, int row) {

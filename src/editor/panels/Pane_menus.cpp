@@ -76,9 +76,11 @@ void AM_View_Pane::mouseUp(AM_Point point) {
     pressForwarded = false;
 }
 
-void AM_View_Pane::mouseDoubleClick(AM_Point, int) {
+void AM_View_Pane::mouseDoubleClick(AM_Point point, int modifiers) {
     if (isInEditMode())
         getViewMan()->startTextInput(this, 31, getName(), AM_EditMenuCmd_RenameControl, false);
+    else
+        AM_ViewControl::mouseDoubleClick(point, modifiers);
 }
 
 /// A press at the upper or lower edge of a rack's member swaps it with its visible neighbour.

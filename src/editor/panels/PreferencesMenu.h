@@ -14,7 +14,6 @@ public:
     const AM_ControlTypeInfo* getControlType() const override { return &typeInfo; }
 
     bool mouseDown(AM_Point point, int modifiers) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override { mouseDown(point, modifiers); }
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point) override { isDragging = false; }
     void mouseWheel(int steps, int modifiers) override;

@@ -173,10 +173,6 @@ void AM_CompositeView::mouseUp(AM_Point point) {
     pressForwarded = false;
 }
 
-void AM_CompositeView::mouseDoubleClick(AM_Point, int) {
-    AM_STD::debugLog("YEAH... doubleclick!!!\n");
-}
-
 void AM_CompositeView::buildContextMenu(ControlMenu& menu) {
     AM_ViewControl::buildContextMenu(menu);
     menu.addSeparator();

@@ -38,7 +38,6 @@ public:
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;
-    void mouseDoubleClick(AM_Point point, int modifiers) override;
     void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;

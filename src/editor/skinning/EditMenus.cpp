@@ -316,7 +316,7 @@ void AM_View_EditMenus::mouseDoubleClick(AM_Point point, int modifiers) {
         property->reset();
         changed();
     } else
-        mouseDown(point, modifiers); // the second of two quick presses
+        AM_ViewControl::mouseDoubleClick(point, modifiers);
 }
 
 // --- Menus

@@ -121,9 +121,11 @@ void AM_View_WireIn::finishNewWire(AM_Point point) {
     }
 }
 
-void AM_View_WireIn::mouseDoubleClick(AM_Point, int) {
+void AM_View_WireIn::mouseDoubleClick(AM_Point point, int modifiers) {
     if (getParamInfo(Port_Source) && source)
         disconnect();
+    else
+        AM_ViewControl::mouseDoubleClick(point, modifiers);
 }
 
 // --- Menus

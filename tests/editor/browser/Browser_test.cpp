@@ -535,7 +535,10 @@ BOOST_AUTO_TEST_CASE(columns_scroll_sideways) {
     browser.tick();
     browser.click(browser.preset(0));
     BOOST_TEST(browser.name() == "N15.v2o");
-    browser.drag({250, 155}, 140, 0);
+    browser.click(AM_Point{250, 155});
+    browser.press({250, 155}, 0, 100); // takes hold of the bar again
+    browser.move({390, 155});
+    browser.release();
     browser.tick();
     browser.click(browser.preset(0));
     BOOST_TEST(browser.name() == "N33.v2o");

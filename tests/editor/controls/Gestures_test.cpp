@@ -175,6 +175,27 @@ BOOST_AUTO_TEST_CASE(a_quick_second_press_can_be_dragged) {
     BOOST_TEST(countUndoSteps() == 1);
 }
 
+BOOST_AUTO_TEST_CASE(a_quick_second_press_is_held) {
+    addSkin(make("Button On-Off", "B", "60 10 40 40") + property("B", "PushOnly", "Yes") +
+            connect("B", "Button Value", "main", "#Chrs") + make("SnapshotDial", "D", "110 10 60 60") +
+            connect("D", "SnapshotDial Value", "VCF0", "Cut") + make("Pane", "P", "10 80 50 50") +
+            property("P", "movable", "YES"));
+    click("B");
+    press(on("B"), 0, 100);
+    tick(20);
+    BOOST_TEST(get("main:#Chrs") == 1);
+    release();
+    for (const char* const name : {"D", "P"}) {
+        click(name);
+        const AM_Point from = on(name);
+        press(from, 0, 100);
+        move({from.x, from.y - 20});
+        release();
+    }
+    BOOST_TEST(get("VCF0:Cut") != 50);
+    BOOST_TEST(find("P").getBounds().y == 60);
+}
+
 BOOST_AUTO_TEST_CASE(what_goes_back_by_itself_is_no_step) {
     set("main:#Chrs", 0);
     set("LFO1:Wave", 0);

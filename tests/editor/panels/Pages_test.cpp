@@ -108,6 +108,13 @@ BOOST_FIXTURE_TEST_CASE(midi_assignments_reach_the_engine_at_once, MidiPage) {
     click(add);
     choose(cell(1, Parameter), "ff"); // "fineSelected"
     BOOST_TEST(engineAssigns() == "1:4=AMDpt1 octaves\n3:4=CcOp fineSelected\n");
+    const AM_Point channel = cell(1, Channel);
+    click(channel);
+    press(channel, 0, 100);
+    move({channel.x, channel.y - 17});
+    release();
+    BOOST_TEST(shown() == "1:4=AMDpt1 octaves\n5:4=CcOp fineSelected\n");
+    drag(channel, 0, 17);
     choose(cell(1, Mode), "n"); // only "fineSelected" is there
     BOOST_TEST(shown() == engineAssigns());
     doubleClick(cell(0, Delete)); // doesn't take the next one, too

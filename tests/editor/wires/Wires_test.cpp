@@ -219,6 +219,11 @@ BOOST_AUTO_TEST_CASE(a_click_on_the_secondary_button_and_a_double_click) {
     doubleClick("W0"); // one that isn't connected
     drag("W0", "W1");
     BOOST_TEST(wires() == "1<1 1 0 0");
+    click("W2");
+    press(on("W2"), 0, 100); // quick, but a drag
+    move(on("Wire@LFO"));
+    release();
+    BOOST_TEST(wires() == "1<1 1 1 0");
 }
 
 BOOST_AUTO_TEST_CASE(the_menu_chooses_source_and_look) {
