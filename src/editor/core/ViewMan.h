@@ -472,6 +472,7 @@ private:
     struct {
         AM_Point point{};
         uint32_t milliseconds = 0;
+        ControlRef<AM_ViewControl> control; // another one may have come to this place
         bool isValid = false;
     } lastClick;
     bool doubleClickIsPress = false; // the control has no other use for it

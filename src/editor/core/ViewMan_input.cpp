@@ -60,15 +60,15 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
         return true;
     }
     // A secondary click soon after another one asks for a menu.
-    const AM_ViewControl* const pressed = getControlAt(guiPoint);
+    const ControlRef<AM_ViewControl> pressed(getControlAt(guiPoint));
     const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
-    if (canBeDouble && lastClick.isValid && lastClick.point.x == point.x && lastClick.point.y == point.y &&
+    if (canBeDouble && lastClick.isValid && lastClick.control.get() == pressed.get() && lastClick.point == point &&
         milliseconds - lastClick.milliseconds <= k_DoubleClickTime) {
         const bool answer = handleDoubleClick(point, modifiers);
         if (!std::exchange(doubleClickIsPress, false))
             return answer;
     }
-    lastClick = {point, milliseconds, canBeDouble};
+    lastClick = {point, milliseconds, pressed, canBeDouble};
     return press(guiPoint, modifiers);
 }
 

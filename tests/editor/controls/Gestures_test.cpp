@@ -196,6 +196,16 @@ BOOST_AUTO_TEST_CASE(a_quick_second_press_is_held) {
     BOOST_TEST(find("P").getBounds().y == 60);
 }
 
+BOOST_AUTO_TEST_CASE(a_double_click_on_a_button_leaves_what_it_has_opened_alone) {
+    addSkin(make("Button On-Off", "B", "60 10 40 40") + make("Pane", "P", "60 10 100 100") +
+            property("P", "hideOnInit", "YES") + make("Knob", "N", "0 0 40 40", "P") +
+            connect("N", "Knob Value", "VCF0", "Cut") + property("B", "clientpane", "P"));
+    tick();
+    doubleClick("B");
+    BOOST_TEST(find("N").isVisible());
+    BOOST_TEST(get("VCF0:Cut") == 50);
+}
+
 BOOST_AUTO_TEST_CASE(what_goes_back_by_itself_is_no_step) {
     set("main:#Chrs", 0);
     set("LFO1:Wave", 0);
