@@ -18,7 +18,7 @@ using AM_STD::debugLog;
 
 namespace {
 
-constexpr const char* presetExtensions = "v2o,aupreset,vstpreset,fxp,fxb,nksf";
+constexpr const char* presetExtensions = "v2o,aupreset,vstpreset,fxp,fxb,nksf,host";
 constexpr int fxpHeaderSize = 60; // of a program that a VST 2 host has saved
 
 } // namespace

@@ -220,6 +220,16 @@ EVERY_WRAPPER(automation_goes_on_beside_the_fader_that_is_held) {
     BOOST_TEST(std::abs(host.getParameter(attack) - 0.9f) < 0.01f);
 }
 
+BOOST_AUTO_TEST_CASE(an_editor_leaves_the_programs_name_as_it_was) {
+    EditorHost editor(QUILLANE_LIBRARY);
+    editor.host->loadPreset(TEST_DATA "/../../data/Quillane.data/Presets/Quillane/Basses/Cellar Bow.v2o");
+    BOOST_TEST(editor.host->getState().starts_with("#pgm=Cellar Bow\n"));
+    editor.open();
+    editor.run();
+    editor.window.reset();
+    BOOST_TEST(editor.host->getState().starts_with("#pgm=Cellar Bow\n"));
+}
+
 EVERY_WRAPPER(a_state_of_the_host_ends_what_undo_knows) {
     EditorHost editor(plugin);
     PluginHost& host = *editor.host;
