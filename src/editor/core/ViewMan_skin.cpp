@@ -99,7 +99,6 @@ std::string AM_ViewMan::getSkinText() {
 void AM_ViewMan::saveSetup() {
     if (!editorEnabled || !rootView)
         return;
-    sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
     std::string skin = getSkinText();
     if (skin.empty()) {
         showMessageBox("Not saved", "The skin has no controls, so its file stays as it is:\n" + skinName);
@@ -117,7 +116,11 @@ void AM_ViewMan::saveSetup() {
     }
     platform::removeFile(skinName + k_UnsavedEnding);
     knownSkinText = std::move(skin);
+    // Only now deleted controls are gone for good. Clones of theirs follow what those have followed.
+    sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
     history.clear();
+    if (skin = getSkinText(); skin != knownSkinText && viewInterface.replaceFile(skinName, skin))
+        knownSkinText = std::move(skin);
     updateTimerChain();
     updateUndoButtons();
 }

@@ -77,13 +77,15 @@ BOOST_AUTO_TEST_CASE(what_was_read_while_playing_is_saved) {
     BOOST_TEST(read(scripts / "Two.txt.original") == k_Skin);
 
     // A skin without anything is a mistake.
+    find("First").setPrototype(&find("Skin"));
     click("Skin");
     key(platform::KeyBack);
     choose(k_Beside, "save changes");
     BOOST_TEST(contains(takeMessage(), "Not saved"));
     BOOST_TEST(contains(read(scripts / "Two.txt"), "name='First'"));
     viewMan().undo();
-    BOOST_TEST(viewMan().findControl("First"));
+    BOOST_REQUIRE(viewMan().findControl("First"));
+    BOOST_TEST(find("First").getPrototype() == &find("Skin"));
 }
 
 BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
