@@ -84,7 +84,8 @@ void MenuView::place(Column& column, float x, float y, float otherX) {
     for (int i = 0; i < static_cast<int>(column.entries.size()); i++)
         if (item(column, i).isChecked()) {
             const AM_Rect entry = getEntryBounds(column, i);
-            scrollBy(column, entry.y + entry.height / 2 - (bounds.y + bounds.height / 2));
+            if (entry.y + entry.height > bounds.y + bounds.height - k_ArrowZone)
+                scrollBy(column, entry.y + entry.height / 2 - (bounds.y + bounds.height / 2));
             break;
         }
 }

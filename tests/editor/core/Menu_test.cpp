@@ -171,10 +171,15 @@ BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
     click(AM_Point{130, editor.height - 13});
     BOOST_TEST(take() == "200");
 
-    control->fill = [this](ControlMenu& menu) { // opens where the checked one is
+    int checked = static_cast<int>(editor.height / 18) - 3; // it is seen without scrolling
+    control->fill = [&](ControlMenu& menu) {
         for (int i = 1; i <= 200; i++)
-            menu.addCheck(std::to_string(i), i == 150, [this, i] { control->log += std::to_string(i); });
+            menu.addCheck(std::to_string(i), i == checked, [this, i] { control->log += std::to_string(i); });
     };
+    openMenu();
+    click(AM_Point{130, 13});
+    BOOST_TEST(take() == "1");
+    checked = 150;
     openMenu();
     click(AM_Point{130, editor.height / 2});
     BOOST_TEST(take() == "150");
