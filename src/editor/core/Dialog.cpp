@@ -238,7 +238,7 @@ void Dialog::draw(AM_Context& context) {
     for (int i = 0; i < static_cast<int>(content.buttons.size()); i++) {
         const AM_Rect button = getButtonBounds(i);
         const bool isDefault = i == content.defaultButton, isPressed = i == pressedButton && isPressInside;
-        const AM_ColourValue& face = isDefault ? style.highlight : style.raised;
+        const AM_ColourValue& face = isDefault ? style.highlight : style.button;
         OverlayStyle::drawBox(context, button, OverlayStyle::fieldRadius, face, isPressed ? style.accent : face);
         OverlayStyle::drawText(context, content.buttons[i].text, button, 1, isDefault ? style.accent : style.text);
     }

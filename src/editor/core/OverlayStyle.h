@@ -20,7 +20,7 @@ struct OverlayStyle {
     AM_ColourValue highlight; // "valueDim": behind the entry under the pointer, and selected text
     AM_ColourValue accent;    // "value": on it, and check marks
     AM_ColourValue well;      // "well": behind entered text
-    AM_ColourValue raised;    // "raised": buttons
+    AM_ColourValue button;    // "off"
 
     static constexpr float fontSize = 11, fieldRadius = 4;
 
