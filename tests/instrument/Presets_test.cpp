@@ -117,6 +117,28 @@ BOOST_AUTO_TEST_CASE(ShippedPresetsAreInTune) {
         }
 }
 
+/// Players join notes without meaning to. Where nothing slides, each one has its own attack and loudness all the same.
+BOOST_AUTO_TEST_CASE(ShippedBassesKeepTheirAccents) {
+    const Sandbox sandbox;
+    int count = 0;
+    for (const auto& file : std::filesystem::directory_iterator(std::filesystem::path(shippedPresets) / "Basses")) {
+        Quillane_AudioMan engine(k_QuillaneCode);
+        load(engine, file);
+        if (engine.getParameterValue(engine.getParameterIndex("VCC", "Porta"), false) > 0)
+            continue;
+        float peaks[2];
+        for (const bool isAccent : {false, true}) {
+            engine.handleMidiEvent(AM_Midi_Note, 0, isAccent ? 43 : 36, isAccent ? 120 : 50, 0);
+            render(engine, 0.02);
+            engine.handleMidiEvent(AM_Midi_Note, 0, isAccent ? 36 : 43, 0, 0);
+            peaks[isAccent] = render(engine, 0.5);
+        }
+        BOOST_TEST(peaks[1] > 1.5f * peaks[0], file.path().filename());
+        count++;
+    }
+    BOOST_TEST(count > 0);
+}
+
 BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
     const Sandbox sandbox;
     const std::filesystem::path presets = sandbox.path / "plugin/Quillane.data/Presets/Quillane/MIDI Programs";
