@@ -236,7 +236,7 @@ std::unique_ptr<AM_Colour> AM_View_ColourView::makeColour(const char* name) cons
 }
 
 void AM_View_ColourView::renameColour(std::string_view name) {
-    if (!colour || name.empty() || name == colour->getName())
+    if (!colour || name.empty() || name == colour->getName() || name == "none") // as skins call an empty slot
         return;
     if (getViewMan()->findColour(name)) {
         AM_STD::debugLog("A colour called %s already exists", std::string(name));

@@ -113,6 +113,25 @@ BOOST_FIXTURE_TEST_CASE(channels_of_a_colour, Author) {
     BOOST_TEST(red.getGreen() == 0);
 }
 
+BOOST_FIXTURE_TEST_CASE(texts_that_mean_nothing, Author) {
+    open('c');
+    click("*i*ColourEditor", platform::ModifierShift);
+    choose("warm");
+    click("*i*ColourEditor", platform::ModifierShift);
+    choose("Rename warm");
+    key('A', platform::ModifierControl, "");
+    type("none\n"); // a skin's word for an empty slot
+    BOOST_TEST(viewMan().findColour("warm"));
+
+    viewMan().parseSetup("CONTROL type='Label' name='Text' bounds='400 190 40 40' parent='Skin' layerMask='1'\n", true);
+    find("Text").show();
+    find("Text").setText("");
+    doubleClick("Text");
+    BOOST_REQUIRE(viewMan().getOverlays().isDialogOpen());
+    key(platform::KeyReturn); // the field shows "..."
+    BOOST_TEST(find("Text").getText() == "");
+}
+
 BOOST_FIXTURE_TEST_CASE(work_on_a_shape_has_steps_of_its_own, Author) {
     open('s');
     const std::string lab = "*i*ShapeEditor";
