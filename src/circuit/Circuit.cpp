@@ -112,11 +112,18 @@ void AM_CircuitObject::reset(AM_ProcessContext& context) {
     buildEntries();
 }
 
-/// What was switched before a clean start counts from its first frame.
+/// What was switched or moved before a clean start counts from its first frame.
 void AM_CircuitObject::prepare() {
     preparedAt = owner->getProcessContext()->chunkClock;
     for (AM_ModuleEntry& entry : entries)
         entry.setFadeCounter(0);
+    auto* controllers = static_cast<State*>(getInstanceState(0));
+    std::copy(std::begin(controllers->target), std::end(controllers->target), controllers->current);
+    std::fill(std::begin(controllers->step), std::end(controllers->step), 0.f);
+}
+
+bool AM_CircuitObject::hasRun() const {
+    return owner->getProcessContext()->chunkClock != preparedAt;
 }
 
 void AM_CircuitObject::buildPorts() {
@@ -256,7 +263,6 @@ void AM_CircuitObject::parameterChanged(int index, float& value, float sampleRat
 }
 
 void AM_CircuitObject::switchModule(AM_AudioObject* module, bool on) {
-    const bool hasRun = owner->getProcessContext()->chunkClock != preparedAt;
     bool prepared = false;
     for (AM_ModuleEntry& entry : entries) {
         if (entry.module != module || on == ((entry.flags & AM_ModuleEntry::Enabled) != 0))
@@ -267,7 +273,7 @@ void AM_CircuitObject::switchModule(AM_AudioObject* module, bool on) {
             prepared = true;
         }
         entry.flags ^= AM_ModuleEntry::Enabled;
-        entry.setFadeCounter(hasRun ? AM_ModuleEntry::fadeChunks - entry.getFadeCounter() : 0);
+        entry.setFadeCounter(hasRun() ? AM_ModuleEntry::fadeChunks - entry.getFadeCounter() : 0);
     }
 }
 
@@ -324,6 +330,8 @@ void AM_CircuitObject::handleMidiEvent(int type, int id, float field1, float fie
     auto* controllers = static_cast<State*>(getInstanceState(0));
     controllers->target[source] = field2;
     controllers->step[source] = 0;
+    if (!hasRun()) // hosts say first where the wheels stand
+        controllers->current[source] = field2;
 }
 
 void AM_CircuitObject::writeControllerSources(int firstChunk, int numChunks, State& state, AM_ProcessContext& context) {

@@ -91,6 +91,7 @@ private:
     void buildPorts();
     void buildEntries();
     void switchModule(AM_AudioObject* module, bool on);
+    bool hasRun() const; // since the last clean start
     Parameters* getParameters() const { return static_cast<Parameters*>(getParameterBlock()); }
     int getFirstBypassPort() const { return builtInPorts + (selectorChoices > 0); }
 

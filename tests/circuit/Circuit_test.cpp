@@ -146,6 +146,7 @@ BOOST_AUTO_TEST_CASE(controllers_become_modulation_sources) {
             SmallEngine engine;
             engine.start();
             engine.context.controllerSmoothing = smoothing;
+            engine.render(0, 4);
             engine.context.firstMidiReceiver->receiveMidiEvent(event.type, 0, event.field1, event.value, 0);
             engine.render(0, 4);
             const float* row = engine.context.getModulationRow(event.buffer);
@@ -168,6 +169,21 @@ BOOST_AUTO_TEST_CASE(controllers_become_modulation_sources) {
             }
         }
     }
+}
+
+BOOST_AUTO_TEST_CASE(a_clean_start_finds_the_wheels_where_they_stand) {
+    SmallEngine engine;
+    engine.start();
+    const auto bend = [&](float value) {
+        engine.context.firstMidiReceiver->receiveMidiEvent(AM_Midi_PitchBend, 0, 0, value, 0);
+        engine.render(0, 4);
+        return engine.context.getModulationRow(2)[0];
+    };
+    BOOST_TEST(bend(0.5f) == 0.5f);
+    BOOST_TEST(bend(0.25f) > 0.25f); // while it runs they glide
+    engine.root.prepareAll();
+    engine.render(0, 4);
+    BOOST_TEST(engine.context.getModulationRow(2)[0] == 0.25f);
 }
 
 BOOST_AUTO_TEST_CASE(resting_controllers_fill_calls_of_any_length) {
