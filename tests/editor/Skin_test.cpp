@@ -160,6 +160,12 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
                        &editor.find(behind)); // the list of presets is in reach all the time
     }
     BOOST_TEST(editor.viewMan().getInfo(0).title == "Chorus"); // not the name of its switch
+
+    editor.viewMan().setKeyControlEnabled(true);
+    editor.click("Attack");
+    editor.key(platform::KeyDown);
+    BOOST_TEST(editor.viewMan().getInfo(0).title == "Mode");
+    BOOST_TEST(editor.viewMan().getInfo(0).info == "adsr exp");
 }
 
 BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {

@@ -1,6 +1,7 @@
 #include "editor/core/ViewControl.h"
 
 #include "editor/core/ControlMenu.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ValueMenu.h"
 #include "editor/core/ViewMan.h"
@@ -157,9 +158,15 @@ bool AM_ViewControl::acceptsKeyControl() {
 }
 
 void AM_ViewControl::keyControlStep() {
-    if (acceptsKeyControl())
-        if (const std::optional<AM_ParameterValue> value = getPortParameterData(0))
-            showParameterValue(0, *value);
+    if (!acceptsKeyControl())
+        return;
+    const std::optional<AM_ParameterValue> value = getPortParameterData(0);
+    if (!value)
+        return;
+    showParameterValue(0, *value);
+    if (const AM_ParamInfo& parameter = *getParamInfo(0); !getPort(0)->valueToString) // as menus have none
+        viewMan->showInfo(0, 1, {}, getShownName(getInterface(), parameter),
+                          getInterface().getParameterText(parameter.ParamID, value->number()));
 }
 
 static bool isEnter(int key) {
