@@ -1,4 +1,5 @@
 #include "host/Loudness.h"
+#include "instrument/Player.h"
 #include "instrument/Quillane.h"
 #include "support/Sandbox.h"
 
@@ -137,6 +138,29 @@ BOOST_AUTO_TEST_CASE(ShippedBassesKeepTheirAccents) {
         count++;
     }
     BOOST_TEST(count > 0);
+}
+
+/// What everybody hears first is played with both hands, and with the pedal.
+BOOST_AUTO_TEST_CASE(InitialSoundHoldsItsBassUnderAnArpeggio) {
+    const Sandbox sandbox;
+    Quillane_AudioMan engine(k_QuillaneCode);
+    load(engine, std::filesystem::path(shippedPresets) / "default.v2o");
+    engine.handleMidiEvent(AM_Midi_Sustain, 0, 64, 127, 0);
+    const auto strike = [&engine](int key) {
+        engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 100, 0);
+        render(engine, 0.1);
+        engine.handleMidiEvent(AM_Midi_Note, 0, static_cast<float>(key), 0, 0);
+    };
+    const auto getBassLevel = [&engine] {
+        std::vector<float> sound;
+        render(engine, 0.5, nullptr, &sound);
+        return Spectrum(sound.data(), 16384, 44100).getLevel(65.4);
+    };
+    strike(36);
+    const double before = getBassLevel();
+    for (int i = 0; i < 12; i++)
+        strike(i % 2 ? 67 : 72);
+    BOOST_TEST(getBassLevel() > before - 12);
 }
 
 BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
