@@ -320,7 +320,11 @@ void AM_View_InfoDisplay::buildContextMenu(ControlMenu& menu) {
 
 void AM_View_InfoDisplay::getProperties(PropertyRows& rows) {
     AM_FontControl::getProperties(rows);
-    const auto setMask = [this](std::string_view text) { AM_STD::scanHex(std::string(text).c_str(), &infoMask); };
+    const auto setMask = [this](std::string_view text) {
+        AM_STD::scanHex(std::string(text).c_str(), &infoMask);
+        if (!(infoMask & 1 << infoIndex)) // it would hear no more of what it shows
+            showTicks = 0;
+    };
     rows.insert(rows.end(), {{"infodisplaytype", [this] { return AM_STD::formatText("%X", infoMask); }, setMask},
                              {"channel", &channelInfo, false, {"NO", "YES", true}},
                              {"bigFontScale", &bigFontScale, 1, 5, 2.4f, 0.1f},

@@ -504,6 +504,20 @@ BOOST_AUTO_TEST_CASE(the_panes_open_over_the_skin_that_ships) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_cloned_header_shows_nothing_old) {
+    SkinAuthor author;
+    author.click("MainPane");
+    author.drag(AM_Point{840, 77}, 37, 30, platform::ModifierControl); // with the header in it
+    for (const char* const name : {"Warp", "Cutoff"}) {
+        author.click(name);
+        author.tick(3);
+        const std::vector<uint8_t> shown = author.desktop.picture;
+        author.viewMan().invalidate();
+        author.tick();
+        BOOST_TEST((author.desktop.picture == shown));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(the_skin_that_ships_is_saved_whole) {
     SkinAuthor author;
     const auto write = [&] {
