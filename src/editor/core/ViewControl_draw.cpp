@@ -44,8 +44,10 @@ void AM_ViewControl::drawWithChildren(AM_Context& context, const AM_Rect& dirty,
             drawChildren(context, dirty, drawSelf, drawOverlays);
         return;
     }
-    if (drawSelf)
+    if (drawSelf) {
+        context.setFont(nullptr);
         draw(context);
+    }
     if (drawOverlays)
         drawEditOverlay(context);
     drawChildren(context, dirty, drawSelf, drawOverlays);
@@ -59,6 +61,7 @@ void AM_ViewControl::drawChildren(AM_Context& context, const AM_Rect& dirty, boo
 }
 
 void AM_ViewControl::drawAll(AM_Context& context) {
+    context.setFont(nullptr);
     draw(context);
     for (AM_ViewControl* child = getFirstChildControl(); child; child = child->getNextControl())
         child->drawAll(context);
