@@ -27,7 +27,7 @@ constexpr const char* k_Colours[] = {"Background", "Border", "Text", "Background
 constexpr const char* k_Graphics[] = {"PresetSaverBackground", "PresetSaverForeGround"};
 
 constexpr size_t k_MaxShownName = 62; // bytes
-constexpr float k_TextSize = 11, k_TextOffset = -1;
+constexpr float k_TextSize = 11, k_TextOffset = -1.5f;
 constexpr float k_TextIndent = 7;
 constexpr float k_ArrowWidth = 24; // the skin paints the arrow; texts may reach up to 8 units over their edge
 
