@@ -147,8 +147,11 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
     editor.set("Chrs:Mix", 30);
     editor.set("main:#Chrs", 1);
     editor.tick();
-    for (const auto& [control, value] :
-         {std::pair("Cutoff", "87.00"), {"Resonance", "35%"}, {"ChorusMix", "70 : 30"}, {"ChorusOn", "Off"}}) {
+    for (const auto& [control, value] : {std::pair("Cutoff", "87.00"),
+                                         {"Resonance", "35%"},
+                                         {"ChorusMix", "70 : 30"},
+                                         {"Cubic", "Cubic"},
+                                         {"ChorusOn", "Off"}}) {
         editor.tick(120);
         const std::vector<uint8_t> atRest = editor.desktop.picture;
         editor.click(control);

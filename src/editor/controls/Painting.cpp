@@ -81,7 +81,7 @@ AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range
 
 ValueNames nameValues(const AM_ViewControl& control, const AM_ParamInfo& parameter) {
     return {parameter.minValue, parameter.maxValue,
-            [&](float value) { return control.getInterface().getParameterText(parameter.ParamID, value); }};
+            [&](float value) { return getShownValue(control.getInterface(), parameter, value); }};
 }
 
 void showValueText(AM_ViewControl& control, int port, std::string_view text) {

@@ -4,6 +4,7 @@
 #include "model/Object.h"
 #include "model/ParamInfo.h"
 
+#include <iterator>
 #include <string_view>
 #include <utility>
 
@@ -57,6 +58,15 @@ const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& p
         if (module && shown.module == module->shortId && shown.parameter == parameter.shortName)
             return shown.name;
     return parameter.name;
+}
+
+std::string getShownValue(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter, float value) {
+    static constexpr const char* waves[] = {"Saw", "Cubic", nullptr, "Round", "Spikes"}; // those with a button
+    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter.moduleIndex);
+    if (module && std::string_view(module->shortId) == "OSC1" && std::string_view(parameter.shortName) == "Wave")
+        if (value >= 0 && value < static_cast<float>(std::size(waves)) && waves[static_cast<size_t>(value)])
+            return waves[static_cast<size_t>(value)];
+    return viewInterface.getParameterText(parameter.ParamID, value);
 }
 
 const char* getShownName(const AM_ObjectNameRecord& module) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 class AM_View_Interface;
 struct AM_ObjectNameRecord;
 struct AM_ParamInfo;
@@ -7,6 +9,9 @@ struct AM_ParamInfo;
 /// What users read of a parameter, in the words of the skin; hosts and presets know it by its own name. One that
 /// switches a module, such as "#Chrs", goes by that module's long name.
 const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter);
+
+/// The same for one of its values.
+std::string getShownValue(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter, float value);
 
 /// The same for a module: its long name, unless that is the engine's own affair.
 const char* getShownName(const AM_ObjectNameRecord& module);

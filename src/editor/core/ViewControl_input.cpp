@@ -166,7 +166,7 @@ void AM_ViewControl::keyControlStep() {
     showParameterValue(0, *value);
     if (const AM_ParamInfo& parameter = *getParamInfo(0); !getPort(0)->valueToString) // as menus have none
         viewMan->showInfo(0, 1, {}, getShownName(getInterface(), parameter),
-                          getInterface().getParameterText(parameter.ParamID, value->number()));
+                          getShownValue(getInterface(), parameter, value->number()));
 }
 
 static bool isEnter(int key) {
