@@ -465,8 +465,9 @@ EVERY_WRAPPER(undo_host_and_editor_agree_in_a_storm) {
             storm.run(40);
         }
         storm.moveSomething();
-        if (storm.sent.empty())
-            continue;
+        if (std::all_of(storm.sent.begin(), storm.sent.end(),
+                        [&](const auto& value) { return value == *storm.found.find(value.first); }))
+            continue; // then the last step is that of a press before
 
         const std::lock_guard pause(storm.hands);
         storm.run(40);
