@@ -436,6 +436,11 @@ struct Storm : EditorHost {
         run(40);
     }
 
+    bool hasMoved() const {
+        return std::any_of(sent.begin(), sent.end(),
+                           [&](const auto& value) { return value.second != found.at(value.first); });
+    }
+
     std::vector<int> parameters;
     std::recursive_mutex hands; // whoever moves them
     std::set<int> held;
@@ -465,9 +470,8 @@ EVERY_WRAPPER(undo_host_and_editor_agree_in_a_storm) {
             storm.run(40);
         }
         storm.moveSomething();
-        if (std::all_of(storm.sent.begin(), storm.sent.end(),
-                        [&](const auto& value) { return value == *storm.found.find(value.first); }))
-            continue; // then the last step is that of a press before
+        if (!storm.hasMoved())
+            continue; // the last step can be that of a press before
 
         const std::lock_guard pause(storm.hands);
         storm.run(40);
