@@ -1,5 +1,6 @@
 #include "editor/core/ViewControl.h"
 
+#include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ParameterName.h"
 #include "editor/core/RootView.h"
