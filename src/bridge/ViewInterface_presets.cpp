@@ -253,7 +253,7 @@ bool AM_View_Interface::revealFile(const AM_FileObject& file) {
     if (!folder.empty() && platform::openInDesktop(folder))
         return true;
     if (viewMan)
-        showNotOpened(folder);
+        showNotOpened(folder.empty() ? file.getPath().toUtf8() : folder);
     debugLog("Error %d revealing file %s", folder.empty() ? unknownPath : AM_FileErr_Missing, file.getPath().toUtf8());
     return false;
 }

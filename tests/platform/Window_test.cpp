@@ -515,7 +515,13 @@ BOOST_AUTO_TEST_CASE(only_folders_and_web_addresses_are_opened) {
          {"", "file:///etc", "/etc/passwd", "/no such folder", "javascript:x", "-h", "https://"})
         BOOST_TEST(!openInDesktop(refused), refused);
     const std::string address = "https://example.org/?a=1&b=$(x) ;c";
+    const auto getChildren = [] {
+        std::ifstream file("/proc/thread-self/children");
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    const std::string children = getChildren();
     BOOST_TEST(openInDesktop(address));
+    BOOST_TEST(getChildren() == children); // hosts get no dead ones either, also when the editor closes at once
     std::string line;
     BOOST_TEST(TestDisplay::runUntil(
         [&] {

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <fcntl.h>
 #include <mutex>
 #include <spawn.h>
 #include <sstream>
@@ -14,10 +15,10 @@
 
 namespace platform {
 
-/// A program that has been asked to open something. It can be the file manager itself, so nobody waits for its end:
-/// an editor asks now and then.
+/// The end of a pipe in which a shell reports that xdg-open has failed. That can be the file manager itself, so nobody
+/// waits for its end: an editor looks now and then.
 struct Opener {
-    pid_t process;
+    int report;
     std::string target;
     std::chrono::steady_clock::time_point start;
 };
@@ -40,18 +41,27 @@ bool openInDesktop(const std::string& target) {
         isAllowed |= strncasecmp(target.c_str(), scheme.c_str(), scheme.size()) == 0 && target.size() > scheme.size();
     if (!isAllowed || !isInstalled("xdg-open"))
         return false;
-    const char* arguments[] = {"xdg-open", target.c_str(), nullptr};
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // it outlives the host
-    pid_t process = 0;
-    const int error =
-        posix_spawnp(&process, arguments[0], nullptr, &attributes, const_cast<char**>(arguments), environ);
-    posix_spawnattr_destroy(&attributes);
-    if (error)
+    int pipe[2];
+    if (pipe2(pipe, O_CLOEXEC | O_NONBLOCK) != 0)
         return false;
+    // setsid ends at once and leaves the shell to the system, so the host gets no dead child.
+    constexpr char command[] = "xdg-open \"$1\" 3>&- || echo >&3";
+    const char* arguments[] = {"setsid", "--fork", "sh", "-c", command, "sh", target.c_str(), nullptr};
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_adddup2(&actions, pipe[1], 3);
+    pid_t process = 0;
+    int error = posix_spawnp(&process, arguments[0], &actions, nullptr, const_cast<char**>(arguments), environ);
+    posix_spawn_file_actions_destroy(&actions);
+    close(pipe[1]);
+    if (!error)
+        waitpid(process, &error, 0);
+    if (error) {
+        close(pipe[0]);
+        return false;
+    }
     const std::lock_guard guard(openerLock);
-    openers.push_back({process, target, std::chrono::steady_clock::now()});
+    openers.push_back({pipe[0], target, std::chrono::steady_clock::now()});
     return true;
 }
 
@@ -59,12 +69,15 @@ std::vector<std::string> takeFailedOpenings() {
     std::vector<std::string> failed;
     const std::lock_guard guard(openerLock);
     std::erase_if(openers, [&](const Opener& opener) {
-        int status = 0;
-        const pid_t ended = waitpid(opener.process, &status, WNOHANG);
+        char line;
+        const ssize_t size = read(opener.report, &line, 1);
         const bool isLate = std::chrono::steady_clock::now() - opener.start > k_LongestAttempt;
-        if (ended == opener.process && status != 0 && !isLate)
+        if (size < 0 && !isLate)
+            return false;
+        if (size > 0 && !isLate)
             failed.push_back(opener.target);
-        return ended != 0;
+        close(opener.report);
+        return true;
     });
     return failed;
 }
