@@ -96,10 +96,7 @@ void AM_AudioMan::reset() {
     {
         const std::lock_guard guard(instanceLock);
         cutSmoother.restart();
-        midiQueue.swap();
-        for (const AM_MidiEvent& event : midiQueue)
-            if (event.type != AM_Midi_Note || event.field2 <= 0) // what was struck while nothing rendered stays unheard
-                midiQueue.push(event);
+        midiQueue.dropStruckNotes(); // while nothing rendered
     }
     if (prepareCleanStart() && initState == Ready)
         sendLatencyToHost();

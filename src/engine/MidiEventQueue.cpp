@@ -1,5 +1,6 @@
 #include "engine/MidiEventQueue.h"
 
+#include "circuit/MidiEventChain.h"
 #include "foundation/Log.h"
 
 #include <algorithm>
@@ -42,6 +43,13 @@ void AM_MidiEventQueue::swap() {
     reading.swap(writing);
     readCount = std::min(writeCount, k_Capacity);
     writeCount = 0;
+}
+
+void AM_MidiEventQueue::dropStruckNotes() {
+    const SpinGuard guard(spinFlag);
+    const auto isStruck = [](const AM_MidiEvent& event) { return event.type == AM_Midi_Note && event.field2 > 0; };
+    const auto begin = writing.begin();
+    writeCount = static_cast<int>(std::remove_if(begin, begin + std::min(writeCount, k_Capacity), isStruck) - begin);
 }
 
 void AM_MidiEventQueue::sort() {

@@ -14,8 +14,9 @@ public:
     AM_MidiEventQueue();
     /// Offsets before the block count as its start. False when the queue is full: the event is lost.
     bool push(AM_MidiEvent event);
-    void swap(); // audio thread, at the start of a block
-    void sort(); // by timestamp; equal ones keep their order
+    void swap();            // audio thread, at the start of a block
+    void dropStruckNotes(); // of those that wait to be read; their ends and all else stay, in order
+    void sort();            // by timestamp; equal ones keep their order
     const AM_MidiEvent* begin() const { return reading.data(); }
     const AM_MidiEvent* end() const { return reading.data() + readCount; }
 

@@ -1,6 +1,8 @@
 #include "engine/TestEngine.h"
 
+#include <atomic>
 #include <boost/test/unit_test.hpp>
+#include <thread>
 
 namespace {
 
@@ -66,6 +68,25 @@ BOOST_AUTO_TEST_CASE(notes_that_nobody_rendered_are_not_heard_later_but_wheels_s
         }
         BOOST_TEST(notes == 0);
         BOOST_TEST(bends == 1);
+    }
+}
+
+BOOST_TEST_DECORATOR(*boost::unit_test::label("threads"))
+BOOST_AUTO_TEST_CASE(events_stay_in_order_while_the_host_resets_the_engine) {
+    for (int round = 0; round < 20; ++round) {
+        TestEngine engine;
+        constexpr int last = 1000;
+        std::atomic<bool> isPlaying{true};
+        std::thread player([&] {
+            for (int i = 1; i <= last; ++i)
+                engine.handleMidiEvent(AM_Midi_Controller, 0, i, 0, 0);
+            isPlaying = false;
+        });
+        while (isPlaying)
+            engine.reset();
+        player.join();
+        engine.render(16);
+        BOOST_TEST_REQUIRE(engine.module->events.back().field1 == last);
     }
 }
 
