@@ -5,11 +5,13 @@
 void OverlayStack::openMenu(std::unique_ptr<Overlay> newMenu) {
     closeMenu();
     menu = std::move(newMenu);
+    ++numChanges;
 }
 
 void OverlayStack::openDialog(std::unique_ptr<Overlay> newDialog) {
     closeAll();
     dialog = std::move(newDialog);
+    ++numChanges;
 }
 
 void OverlayStack::close(std::unique_ptr<Overlay>& overlay) {
@@ -17,11 +19,16 @@ void OverlayStack::close(std::unique_ptr<Overlay>& overlay) {
         return;
     if (!overlay->isDone())
         overlay->cancel();
+    retire(overlay);
+    removeDone();
+}
+
+/// It may be the one that is calling: it goes when that call is over.
+void OverlayStack::retire(std::unique_ptr<Overlay>& overlay) {
     if (pressed == overlay.get())
         pressed = nullptr;
-    // It may be the one that is calling: it goes when that call is over.
     retired.push_back(std::move(overlay));
-    removeDone();
+    ++numChanges;
 }
 
 void OverlayStack::closeMenu() {
@@ -35,11 +42,8 @@ void OverlayStack::closeAll() {
 
 void OverlayStack::removeDone() {
     for (std::unique_ptr<Overlay>* overlay : {&menu, &dialog})
-        if (*overlay && (*overlay)->isDone()) {
-            if (pressed == overlay->get())
-                pressed = nullptr;
-            retired.push_back(std::move(*overlay));
-        }
+        if (*overlay && (*overlay)->isDone())
+            retire(*overlay);
     if (depth == 0)
         retired.clear();
 }

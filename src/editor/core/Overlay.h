@@ -42,6 +42,7 @@ public:
     bool isMenuOpen() const { return menu != nullptr; }
     Overlay* getMenu() const { return menu.get(); }
     bool isDialogOpen() const { return dialog != nullptr; }
+    int getNumChanges() const { return numChanges; } // grows when one opens or ends
 
     void draw(AM_Context& context, const AM_Rect& area);
     bool mouseDown(AM_Point point, int modifiers);
@@ -56,6 +57,7 @@ public:
 
 private:
     void close(std::unique_ptr<Overlay>& overlay);
+    void retire(std::unique_ptr<Overlay>& overlay);
     void removeDone();
     template <class Call> bool pass(Overlay* overlay, Call&& call);
 
@@ -64,4 +66,5 @@ private:
     Overlay* pressed = nullptr;                    // has taken the press that is still held
     AM_Point pointer = {};
     int depth = 0; // calls under way
+    int numChanges = 0;
 };

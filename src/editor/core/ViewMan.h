@@ -25,6 +25,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -469,12 +470,14 @@ private:
     bool mouseTracking = false; // up to the release
     bool isPressTaken = false;  // the active control gets the moves and the release
     int lastModifiers = 0;
-    struct {
-        AM_Point point{};
-        uint32_t milliseconds = 0;
-        ControlRef<AM_ViewControl> control; // another one may have come to this place
-        bool isValid = false;
-    } lastClick;
+    struct Click {
+        AM_Point point;
+        uint32_t milliseconds;
+        ControlRef<AM_ViewControl> control;
+        int overlayChanges; // before it
+        bool canBeDouble;
+    };
+    std::optional<Click> lastClick;
     bool doubleClickIsPress = false; // the control has no other use for it
 
     // Edit mode

@@ -55,20 +55,27 @@ AM_ViewControl* AM_ViewMan::getControlAt(AM_Point point) const {
 
 bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t milliseconds) {
     const AM_Point guiPoint = toGui(point);
+    const ControlRef<AM_ViewControl> pressed(getControlAt(guiPoint));
+    // A secondary click soon after another one asks for a menu.
+    const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
+    const Click click = {point, milliseconds, pressed, overlays->getNumChanges(), canBeDouble};
+    const bool isSecond =
+        lastClick && lastClick->point == point && milliseconds - lastClick->milliseconds <= k_DoubleClickTime;
+    // What the first press has opened there, or uncovered, isn't meant by the second.
+    if (isSecond && (lastClick->control.get() != pressed.get() || lastClick->overlayChanges != click.overlayChanges))
+        return false;
     if (overlays->mouseDown(guiPoint, modifiers)) {
-        lastClick.isValid = false;
+        lastClick = click;
+        if (overlays->getNumChanges() != click.overlayChanges) // a press beside a menu, to reach what lies there
+            lastClick.reset();
         return true;
     }
-    // A secondary click soon after another one asks for a menu.
-    const ControlRef<AM_ViewControl> pressed(getControlAt(guiPoint));
-    const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
-    if (canBeDouble && lastClick.isValid && lastClick.control.get() == pressed.get() && lastClick.point == point &&
-        milliseconds - lastClick.milliseconds <= k_DoubleClickTime) {
+    if (isSecond && canBeDouble && lastClick->canBeDouble) {
         const bool answer = handleDoubleClick(point, modifiers);
         if (!std::exchange(doubleClickIsPress, false))
             return answer;
     }
-    lastClick = {point, milliseconds, pressed, canBeDouble};
+    lastClick = click;
     return press(guiPoint, modifiers);
 }
 

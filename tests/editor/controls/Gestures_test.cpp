@@ -197,13 +197,16 @@ BOOST_AUTO_TEST_CASE(a_quick_second_press_is_held) {
 }
 
 BOOST_AUTO_TEST_CASE(a_double_click_on_a_button_leaves_what_it_has_opened_alone) {
+    set("main:#Chrs", 0);
     addSkin(make("Button On-Off", "B", "60 10 40 40") + make("Pane", "P", "60 10 100 100") +
-            property("P", "hideOnInit", "YES") + make("Knob", "N", "0 0 40 40", "P") +
-            connect("N", "Knob Value", "VCF0", "Cut") + property("B", "clientpane", "P"));
+            property("P", "hideOnInit", "YES") + make("Button On-Off", "N", "0 0 40 40", "P") +
+            connect("N", "Button Value", "main", "#Chrs") + property("B", "clientpane", "P"));
     tick();
     doubleClick("B");
     BOOST_TEST(find("N").isVisible());
-    BOOST_TEST(get("VCF0:Cut") == 50);
+    BOOST_TEST(get("main:#Chrs") == 0);
+    click("N");
+    BOOST_TEST(get("main:#Chrs") == 1);
 }
 
 BOOST_AUTO_TEST_CASE(what_goes_back_by_itself_is_no_step) {

@@ -147,6 +147,23 @@ BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
     BOOST_TEST(take() == "B");
 }
 
+BOOST_FIXTURE_TEST_CASE(the_second_of_two_quick_clicks_chooses_nothing, Editor) {
+    setItems({"A", "B", "C"});
+    const AM_Point low = {110, viewMan().getBounds().height - 15}; // the menu has no room below it
+    control->setBounds({low.x - 10, low.y - 10, 20, 20});
+    for (const int button : {0, +ModifierSecondary}) {
+        doubleClick(low, button);
+        BOOST_TEST(isOpen());
+        BOOST_TEST(take() == "");
+        doubleClick(low, button); // its second press doesn't reach the control below
+        BOOST_TEST(take() == "C");
+        BOOST_TEST(!isOpen());
+    }
+    click(low);
+    doubleClick({low.x - 8, low.y}); // the first press closes the menu, the second is for the control beside it
+    BOOST_TEST(isOpen());
+}
+
 BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
     std::vector<std::string> names;
     for (int i = 1; i <= 200; i++)
