@@ -171,6 +171,24 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
     BOOST_TEST(editor.viewMan().getInfo(0).info == "adsr exp");
 }
 
+BOOST_AUTO_TEST_CASE(texts_stay_whole_when_something_below_them_changes) {
+    EditorFixture editor;
+    editor.viewMan().setGuiScale(1.2f);
+    editor.tick(30);
+    const std::vector<uint8_t> whole = editor.desktop.picture;
+    const std::function<void(AM_ViewControl*)> repaintBelow = [&](AM_ViewControl* control) {
+        for (; control; control = control->getNextControl()) {
+            const AM_Rect& bounds = control->getBounds();
+            const AM_Rect below{bounds.x, bounds.y + bounds.height, bounds.width, 3};
+            if (control->isVisible())
+                editor.viewMan().draw(&below);
+            repaintBelow(control->getFirstChildControl());
+        }
+    };
+    repaintBelow(editor.viewMan().getRootControl());
+    BOOST_TEST((editor.desktop.picture == whole));
+}
+
 BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {
     EditorFixture editor;
     for (int i = 0; i < editor.interface().getNumParameters(false); ++i)

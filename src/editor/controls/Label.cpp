@@ -108,6 +108,11 @@ float AM_View_Label::drawWrapped(AM_Context& context, const std::string& what) c
     return context.drawTextWrapped(what, getTextRect(), alignment, std::trunc(1.5f * fontSize)) + 10;
 }
 
+/// Letters such as "g" may reach below the label.
+AM_Rect AM_View_Label::getDrawBounds() const {
+    return {bounds.x, bounds.y, bounds.width, 1.5f * bounds.height};
+}
+
 static constexpr float k_Overrun = 8; // units that a text may be wider than its place
 
 void AM_View_Label::draw(AM_Context& context) {
@@ -121,7 +126,7 @@ void AM_View_Label::draw(AM_Context& context) {
         setTextColour(*this, context, k_TextColour);
 
     context.pushClip();
-    context.clipTo({bounds.x, bounds.y, bounds.width, 1.5f * bounds.height});
+    context.clipTo(getDrawBounds());
     // A caption that ends beside its control would lose its beginning.
     const bool isShortened = getParamInfo(0) || (parentLabel && alignment == AM_Text_Right);
     const std::string shown = isLong() ? longText : isShortened ? shorten(context) : text;

@@ -22,6 +22,7 @@ public:
     void buildContextMenu(ControlMenu& menu) override;
 
     void timer() override;
+    AM_Rect getDrawBounds() const override;
     void draw(AM_Context& context) override;
 
     AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy) override;

@@ -85,7 +85,8 @@ std::string AM_Context::fitText(std::string_view text, float maximumWidth) {
 }
 
 void AM_Context::renderText(std::string_view text, const AM_Rect& rect, int alignment, bool centredVertically) {
-    if (!pixels || text.empty() || isClippedAway(rect))
+    const AM_Rect reach{rect.x, rect.y - currentTextSize, rect.width, rect.height + 2 * currentTextSize};
+    if (!pixels || text.empty() || isClippedAway(reach))
         return;
     SizedFont* const found = findFont();
     if (!found)
