@@ -20,8 +20,11 @@ void AM_ViewControl::redraw() {
 }
 
 AM_Rect AM_ViewControl::getVisibleRect() const {
-    if (isInEditMode())
-        return getBoundsWithChildren(false);
+    if (isInEditMode()) {
+        AM_Rect all = getBoundsWithChildren(false);
+        all.unite(getDrawBounds());
+        return all;
+    }
     const AM_ViewControl* const around = getParentControl();
     if (!around)
         return bounds;

@@ -358,6 +358,21 @@ BOOST_AUTO_TEST_CASE(a_control_beside_its_pane_vanishes_when_deleted) {
     BOOST_TEST((desktop.picture == shown));
 }
 
+BOOST_AUTO_TEST_CASE(a_large_text_is_moved_whole) {
+    choose(AM_Point{300, 120}, "create control/Label");
+    selected()->setText("gypsy");
+    selected()->setProperty("FontSize", 0, "16");
+    const std::string name = selected()->getName();
+    viewMan().invalidate();
+    tick();
+    drag(name, -60, 40);
+    tick();
+    const std::vector<uint8_t> shown = desktop.picture;
+    viewMan().invalidate();
+    tick();
+    BOOST_TEST((desktop.picture == shown));
+}
+
 BOOST_AUTO_TEST_CASE(thin_lines_stay_thin) {
     find("Fader").setBounds({40, 200, 96, 2});
     const std::string before = skinText();
