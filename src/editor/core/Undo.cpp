@@ -135,18 +135,33 @@ void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
 }
 
 AM_ViewControl_BoundsUndo::AM_ViewControl_BoundsUndo(AM_ViewControl& control, const char* name, bool resize)
-    : AM_UndoObject(name), control(&control), before(control.getBounds()), resize(resize) {}
+    : AM_UndoObject(name), control(&control), before(getState(control)), resize(resize) {}
+
+static float getTakenHeight(const AM_ViewControl& control) {
+    float height = 0;
+    for (const AM_ViewControl* child = control.getFirstChildControl(); child; child = child->getNextControl())
+        height += child->getTakenHeight();
+    return height;
+}
+
+/// The bounds as if nothing in it were collapsed: that can change without a step.
+AM_Rect AM_ViewControl_BoundsUndo::getState(const AM_ViewControl& control) {
+    AM_Rect bounds = control.getBounds();
+    bounds.height += getTakenHeight(control);
+    return bounds;
+}
 
 bool AM_ViewControl_BoundsUndo::end() {
     if (const AM_ViewControl* moved = control.get())
-        after = moved->getBounds();
+        after = getState(*moved);
     return !(after == before);
 }
 
-void AM_ViewControl_BoundsUndo::apply(const AM_Rect& bounds) const {
+void AM_ViewControl_BoundsUndo::apply(AM_Rect bounds) const {
     AM_ViewControl* const moved = control.get();
     if (!moved)
         return;
+    bounds.height -= getTakenHeight(*moved);
     if (resize)
         moved->setBounds(bounds);
     else

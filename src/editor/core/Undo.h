@@ -98,7 +98,8 @@ public:
     void redo() override { apply(after); }
 
 private:
-    void apply(const AM_Rect& bounds) const;
+    static AM_Rect getState(const AM_ViewControl& control);
+    void apply(AM_Rect bounds) const;
 
     ControlRef<AM_ViewControl> control;
     AM_Rect before, after = {};

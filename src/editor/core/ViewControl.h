@@ -204,6 +204,7 @@ public:
     void scaleBy(float factorX, float factorY, bool withSiblings = false, bool withSelection = false);
     void alignBounds(int code, const AM_Rect& to, bool withSelection = false); // AM_Rect::alignTo
     virtual void boundsChanged() {}
+    virtual float getTakenHeight() const { return 0; } // of the control around it, while this one is collapsed
 
     // --- Visibility and layers
     bool isVisible(bool honourHidden = true) const;

@@ -122,6 +122,7 @@ void AM_View_Pane::updateCollapse(std::string_view layerName) {
         return;
     AM_Rect box = around->getBounds();
     const float overhang = bounds.y + bounds.height - k_Tolerance - (box.y + box.height);
+    takenHeight = collapsed && overhang < 0 ? bounds.height : 0;
     if (collapsed ? overhang < 0 : overhang > 0) {
         if (isInEditMode() && getViewMan()->getGesture().isOpen())
             getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(*around, "collapse", true));

@@ -27,6 +27,7 @@ public:
     /// A layer called "-" takes the pane's height from its parent.
     void makeCollapsible();
     bool isCollapsed() const { return collapsed; }
+    float getTakenHeight() const override { return takenHeight; }
     /// A mask of -1 is the current layer.
     AM_ViewControl* addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask, bool relative) override;
 
@@ -87,6 +88,7 @@ private:
     float radius = 12, inset = 0;                                // of the highlight, of the background
     int blendMode = 1;
     bool collapsible = false, collapsed = false;
+    float takenHeight = 0;
     bool isAboveOverlays = false; // while it shows, ordered controls don't
     bool countsAsAbove = false;   // the view manager has been told so
     bool pressForwarded = false;  // the parent has taken the press

@@ -373,6 +373,26 @@ BOOST_AUTO_TEST_CASE(a_large_text_is_moved_whole) {
     BOOST_TEST((desktop.picture == shown));
 }
 
+BOOST_AUTO_TEST_CASE(undo_knows_what_has_collapsed_since) {
+    addSkin("CONTROL type='Pane' name='Frame' bounds='100 200 100 100' parent='Skin'\n"
+            "CONTROL type='CollPane' name='Fold' bounds='0 40 100 40' parent='Frame'\n"
+            "PROPERTY control='Fold' name='layer' id='1' value='-'\n");
+    const auto height = [&] { return find("Frame").getBounds().height; };
+    const float edge = find("Frame").getBounds().y;
+    find("Frame").setEditMode(true);
+    click(on("Frame", 0.5f, 0.1f));
+    drag(AM_Point{150, edge + 1}, 0, 20);
+    BOOST_TEST(height() == 80);
+    find("Fold").selectLayer(1); // no step: it is what the skin does while it plays
+    BOOST_TEST(height() == 40);
+    viewMan().undo();
+    BOOST_TEST(height() == 60);
+    viewMan().redo();
+    BOOST_TEST(height() == 40);
+    find("Fold").selectLayer(0);
+    BOOST_TEST(height() == 80);
+}
+
 BOOST_AUTO_TEST_CASE(thin_lines_stay_thin) {
     find("Fader").setBounds({40, 200, 96, 2});
     const std::string before = skinText();
