@@ -236,17 +236,20 @@ void AM_View_InfoDisplay::addChannelItems(ControlMenu& menu) const {
     addChoices("SurrO", surroundOptions);
 }
 
-/// The presets beside the present one. Their list can be another one when the user chooses, so the menu knows files.
+/// The presets beside the present one, or those that the browser shows. Their list can be another one when the user
+/// chooses, so the menu knows files.
 void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     AM_View_Interface& interface = getInterface();
-    interface.showFolderOfPreset(); // the browser may have looked elsewhere
+    if (!getViewMan()->isBrowserOpen()) // it may have looked elsewhere
+        interface.showFolderOfPreset();
     const PresetListItem* const current = interface.getCurrentPreset(nullptr);
-    PresetListItem* item = interface.getPresetItems(nullptr);
-    if (!item)
+    const PresetFolder* const folder = interface.getCurrentPresetFolder(nullptr);
+    if (!folder)
         return;
+    PresetListItem* item = interface.getPresetItems(nullptr);
     bool showsJunk = false;
     sendMessage(AM_Type_Control, AM_Message_AskShowJunk, 0, &showsJunk);
-    if (item->isJunk() && !showsJunk)
+    if (item && item->isJunk() && !showsJunk)
         item = item->getNext(false);
     // The initial sound lies alone, and stands above those of the first folder that has more.
     if (!current && !interface.isPresetNamed(nullptr)) {
@@ -257,7 +260,6 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
         });
         menu.addSeparator();
     }
-    const PresetFolder* const folder = interface.getCurrentPresetFolder(nullptr);
     menu.add({.text = folder->getDisplayName(),
               .flags = AM_MenuItem_Heading,
               .shortcut = getViewMan()->findControl("_PresetFolders") ? "more in Browse" : ""});

@@ -278,6 +278,7 @@ public:
     void addCommandMenuItems(ControlMenu& menu, int& command);                       // the choice is stored there
     void handleCommand(int code, std::string_view text = {}, void* extra = nullptr); // fourCharacters
     void stepPresets(bool forward, const std::string& list);                         // with Alt held a hundred times
+    bool isBrowserOpen() const;
     void addImageMenuItems(ControlMenu& menu, int subMenu, const std::function<void(AM_Graphic*)>& choose);
     static int getNumImageCategories();
     static int findImageCategory(std::string_view name);

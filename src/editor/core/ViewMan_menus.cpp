@@ -158,13 +158,17 @@ void AM_ViewMan::addCommandMenuItems(ControlMenu& menu, int& command) {
             menu.add(entry.label, [&command, code = entry.code] { command = code; });
 }
 
+bool AM_ViewMan::isBrowserOpen() const {
+    const AM_ViewControl* const folders = findControl("_PresetFolders");
+    return folders && folders->isVisible();
+}
+
 void AM_ViewMan::stepPresets(bool forward, const std::string& list) {
     if (lastModifiers & platform::ModifierAlt)
         pendingPresetSteps = forward ? k_StepsWithAlt : -k_StepsWithAlt;
     const char* const listName = list.empty() ? nullptr : list.c_str();
     // Once the browser has closed, nobody sees which folder was chosen there.
-    const AM_ViewControl* const folders = findControl("_PresetFolders");
-    if (!listName && !(folders && folders->isVisible()) && !viewInterface.getCurrentPreset(nullptr))
+    if (!listName && !isBrowserOpen() && !viewInterface.getCurrentPreset(nullptr))
         viewInterface.showFolderOfPreset();
     forward ? viewInterface.goNextPreset(listName) : viewInterface.stepPreset(listName);
 }

@@ -371,6 +371,21 @@ BOOST_AUTO_TEST_CASE(a_menu_of_presets_outlives_their_list) {
     BOOST_TEST(browser.countUndoSteps() == steps);
 }
 
+BOOST_AUTO_TEST_CASE(a_menu_of_presets_leaves_the_open_browser_alone) {
+    Browser browser;
+    browser.addSkin("CONTROL type='InfoDisplay' name='I' bounds='140 170 100 20' parent='Skin'\n");
+    browser.click(browser.preset(0));
+    browser.click(browser.folder(1));
+    browser.click("I");
+    BOOST_TEST(browser.listed() == "E");
+    browser.type("e\n");
+    BOOST_TEST(browser.name() == "E.v2o");
+    browser.interface().createPresetFolder("Empty", nullptr);
+    browser.click(browser.folder(2));
+    browser.click("I");
+    BOOST_TEST(browser.viewMan().getOverlays().isMenuOpen()); // it says where the others are
+}
+
 BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     Browser browser;
     browser.writePreset("A.v2o", 9);
