@@ -3,6 +3,7 @@
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "foundation/Unicode.h"
+#include "storage/PresetListItem.h"
 
 #include <algorithm>
 
@@ -20,7 +21,7 @@ std::string joinPresetName(std::string_view name, std::string_view extension, si
 
 PresetNameParts splitPresetName(const std::string& text) {
     PresetNameParts parts{text, {}}; // a name may have dots of its own
-    AM_STD::removeExtension(parts.name, "v2o,fxp,nksf,vstpreset,aupreset,fxb,tfx,host");
+    AM_STD::removeExtension(parts.name, k_PresetExtensions);
     if (parts.name.size() < text.size())
         parts.extension = text.substr(parts.name.size() + 1);
     return parts;

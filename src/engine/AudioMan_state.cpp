@@ -10,6 +10,7 @@
 #include "parameters/PresetAdapter.h"
 #include "storage/AudioPrefEnum.h"
 #include "storage/Filesystem.h"
+#include "storage/PresetListItem.h"
 
 #include <algorithm>
 #include <cstring>
@@ -18,7 +19,6 @@ using AM_STD::debugLog;
 
 namespace {
 
-constexpr const char* presetExtensions = "v2o,aupreset,vstpreset,fxp,fxb,nksf,host";
 constexpr int fxpHeaderSize = 60; // of a program that a VST 2 host has saved
 
 } // namespace
@@ -129,7 +129,7 @@ void AM_AudioMan::getPresetFileName(char* buffer, int size) {
         const std::lock_guard guard(instanceLock); // a state may be read right now
         name = static_cast<const char*>(getParameterText(info->ParamID));
     }
-    AM_STD::removeExtension(name, presetExtensions);
+    AM_STD::removeExtension(name, k_PresetExtensions);
     if (name.empty() || name.starts_with("..") || (name[0] == '.' && name.size() < 3))
         name = "initialize";
     AM_STD::sprintv({buffer, static_cast<size_t>(size)}, "%s", cutText(name, size - 1));
@@ -140,7 +140,7 @@ void AM_AudioMan::setPresetFileName(const char* text) {
     if (!info)
         return;
     std::string name = text;
-    AM_STD::removeExtension(name, presetExtensions);
+    AM_STD::removeExtension(name, k_PresetExtensions);
     name = cutText(name, info->capacity() - 1);
     setParameterText(info->ParamID, name.c_str(), static_cast<int>(name.size()) + 1);
 }

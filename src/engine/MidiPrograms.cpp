@@ -10,6 +10,7 @@
 #include "parameters/ParaMan.h"
 #include "parameters/PresetMeta.h"
 #include "storage/Filesystem.h"
+#include "storage/PresetListItem.h"
 
 #include <algorithm>
 #include <thread>
@@ -71,7 +72,7 @@ void AM_AudioMan::createMidiBank(const std::vector<AM_FilePath>& files, int bank
             continue;
         std::string name = AM_STD::formatText("%d:%d %s", bank, program, path.filename().c_str());
         setPresetFileName(name.c_str());
-        AM_STD::removeExtension(name, "v2o,aupreset,vstpreset,fxp,fxb,nksf");
+        AM_STD::removeExtension(name, k_PresetExtensions);
         programs.push_back({cutText(name, maxName), bank, program, parameterInterface->getParameterList()});
     }
 }

@@ -15,6 +15,9 @@ enum AM_PresetSelector : int {
     AM_Presets_Tuning = 4,
 };
 
+/// What names of presets end with. Hosts keep some themselves: "host" and "tfx" are no files of ours.
+constexpr char k_PresetExtensions[] = "v2o,fxp,nksf,vstpreset,aupreset,fxb,tfx,host";
+
 /// The filter for the files of a selector; null for an unknown one, which takes every entry.
 AM_DirectoryIterator::FilterFunc GetFilterFunc(int selector);
 

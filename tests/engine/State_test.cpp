@@ -153,3 +153,15 @@ BOOST_AUTO_TEST_CASE(a_failed_reading_leaves_a_working_engine) {
 }
 
 BOOST_AUTO_TEST_SUITE_END()
+
+BOOST_AUTO_TEST_CASE(a_preset_is_named_like_its_file_whoever_keeps_that) {
+    CountingEngine engine;
+    const int file = engine.getParameterIndex("PCore", "PFile");
+    for (const char* extension : {"v2o", "nksf", "host", "tfx"}) {
+        const std::string text = std::string("St. Bass.") + extension;
+        engine.setParameterText(file, text.c_str(), static_cast<int>(text.size()) + 1);
+        char name[64];
+        engine.getPresetFileName(name, sizeof name);
+        BOOST_TEST(name == "St. Bass");
+    }
+}
