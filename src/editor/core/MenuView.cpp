@@ -19,6 +19,7 @@ constexpr float k_ArrowZone = 12; // at the ends of a menu that scrolls
 constexpr float k_MinWidth = 80, k_MaxWidth = 400;
 constexpr float k_ClickDistance = 4; // what a hand moves between a press and its release
 constexpr int k_SwitchTicks = 8;     // 200 ms: the way to a sub-menu leads over other entries
+constexpr int k_ScrollTicks = 3;     // 75 ms an entry, while the pointer stays at an end
 constexpr int k_RestTicks = 6;       // 150 ms: who wants an entry stops there, who meant to turn a value has let go
 
 float heightOf(const AM_MenuItem& item) {
@@ -65,7 +66,8 @@ MenuView::Column MenuView::makeColumn(int menuNumber) const {
     }
     column.bounds.width =
         std::clamp(std::ceil(textWidth + shortcutWidth) + k_MarkWidth + k_ArrowWidth, k_MinWidth, k_MaxWidth);
-    column.bounds.height = column.contentHeight + 2 * k_Padding;
+    column.margin = k_Padding;
+    column.bounds.height = column.contentHeight + 2 * column.margin;
     return column;
 }
 
@@ -74,7 +76,10 @@ MenuView::Column MenuView::makeColumn(int menuNumber) const {
 void MenuView::place(Column& column, float x, float y, float otherX) {
     const AM_Rect editor = viewMan.getBounds();
     AM_Rect& bounds = column.bounds;
-    bounds.height = std::min(bounds.height, editor.height);
+    if (bounds.height > editor.height) {
+        column.margin = k_ArrowZone;
+        bounds.height = std::floor((editor.height - 2 * k_ArrowZone) / k_EntryHeight) * k_EntryHeight + 2 * k_ArrowZone;
+    }
     if (x + bounds.width > editor.x + editor.width)
         x = otherX - bounds.width;
     bounds.x = std::floor(std::max(editor.x, std::min(x, editor.x + editor.width - bounds.width)));
@@ -83,8 +88,7 @@ void MenuView::place(Column& column, float x, float y, float otherX) {
     // What is chosen now is seen at once, also in a long list.
     for (int i = 0; i < static_cast<int>(column.entries.size()); i++)
         if (item(column, i).isChecked()) {
-            const AM_Rect entry = getEntryBounds(column, i);
-            if (entry.y + entry.height > bounds.y + bounds.height - k_ArrowZone)
+            if (const AM_Rect entry = getEntryBounds(column, i); !isWhole(column, entry))
                 scrollBy(column, entry.y + entry.height / 2 - (bounds.y + bounds.height / 2));
             break;
         }
@@ -114,8 +118,18 @@ void MenuView::cancel() {
 // --- Where things are
 
 AM_Rect MenuView::getEntryBounds(const Column& column, int position) const {
-    const float y = column.bounds.y + k_Padding - column.scroll + column.tops[position];
+    const float y = column.bounds.y + column.margin - column.scroll + column.tops[position];
     return {column.bounds.x, y, column.bounds.width, heightOf(item(column, position))};
+}
+
+/// Whether it lies between the menu's ends. Others aren't there for the user.
+bool MenuView::isWhole(const Column& column, const AM_Rect& entry) {
+    const AM_Rect& bounds = column.bounds;
+    return entry.y >= bounds.y + column.margin && entry.y + entry.height <= bounds.y + bounds.height - column.margin;
+}
+
+float MenuView::getHiddenHeight(const Column& column) {
+    return std::max(0.f, column.contentHeight + 2 * column.margin - column.bounds.height);
 }
 
 int MenuView::findColumn(AM_Point point) const {
@@ -129,17 +143,18 @@ int MenuView::findEntry(const Column& column, AM_Point point) const {
     for (int i = 0; i < static_cast<int>(column.entries.size()); i++) {
         const AM_Rect bounds = getEntryBounds(column, i);
         if (point.y >= bounds.y && point.y < bounds.y + bounds.height)
-            return item(column, i).canBeChosen() ? i : -1;
+            return isWhole(column, bounds) && item(column, i).canBeChosen() ? i : -1;
     }
     return -1;
 }
 
+/// So far that an entry begins at the upper end.
 void MenuView::scrollBy(Column& column, float distance) {
-    const float hidden = column.contentHeight + 2 * k_Padding - column.bounds.height;
-    const float scroll = std::clamp(column.scroll + distance, 0.f, std::max(0.f, hidden));
-    if (scroll == column.scroll)
+    const float least = std::clamp(column.scroll + distance, 0.f, getHiddenHeight(column));
+    const auto top = std::lower_bound(column.tops.begin(), column.tops.end(), least);
+    if (top == column.tops.end() || *top == column.scroll)
         return;
-    column.scroll = scroll;
+    column.scroll = *top;
     redraw();
 }
 
@@ -153,11 +168,10 @@ void MenuView::highlight(Column& column, int position) {
     if (position >= 0) {
         const AM_Rect entry = getEntryBounds(column, position);
         const AM_Rect& bounds = column.bounds;
-        const float margin = column.contentHeight + 2 * k_Padding > bounds.height ? k_ArrowZone : k_Padding;
-        if (entry.y < bounds.y + margin)
-            scrollBy(column, entry.y - bounds.y - margin);
-        else if (entry.y + entry.height > bounds.y + bounds.height - margin)
-            scrollBy(column, entry.y + entry.height - (bounds.y + bounds.height - margin));
+        if (entry.y < bounds.y + column.margin)
+            scrollBy(column, entry.y - bounds.y - column.margin);
+        else if (!isWhole(column, entry))
+            scrollBy(column, entry.y + entry.height - (bounds.y + bounds.height - column.margin));
     }
     redraw();
 }
@@ -282,16 +296,12 @@ void MenuView::tick() {
     }
     // At the ends of a long list the pointer scrolls on.
     Column& column = columns[index];
-    if (index + 1 == static_cast<int>(columns.size()) && column.contentHeight + 2 * k_Padding > column.bounds.height) {
-        const float scroll = column.scroll;
-        if (pointer.y < column.bounds.y + k_ArrowZone)
-            scrollBy(column, -k_EntryHeight / 3);
-        else if (pointer.y >= column.bounds.y + column.bounds.height - k_ArrowZone)
-            scrollBy(column, k_EntryHeight / 3);
-        if (scroll != column.scroll) {
-            column.highlighted = findEntry(column, pointer);
-            restTicks = 0;
-        }
+    if (index + 1 == static_cast<int>(columns.size()) && getHiddenHeight(column) > 0 &&
+        restTicks % k_ScrollTicks == 0) {
+        if (pointer.y < column.bounds.y + column.margin)
+            scrollBy(column, -k_EntryHeight);
+        else if (pointer.y >= column.bounds.y + column.bounds.height - column.margin)
+            scrollBy(column, k_EntryHeight);
     }
 }
 
@@ -369,10 +379,9 @@ void MenuView::draw(AM_Context& context) {
         for (int i = 0; i < static_cast<int>(column.entries.size()); i++)
             drawEntry(context, column, i);
 
-        const float hidden = column.contentHeight + 2 * k_Padding - bounds.height;
         if (column.scroll > 0)
             drawScrollArrow(context, {bounds.x + 1, bounds.y + 1, bounds.width - 2, k_ArrowZone}, -1);
-        if (column.scroll < hidden)
+        if (column.scroll < getHiddenHeight(column))
             drawScrollArrow(
                 context, {bounds.x + 1, bounds.y + bounds.height - k_ArrowZone - 1, bounds.width - 2, k_ArrowZone}, 1);
         context.popClip();
@@ -381,7 +390,7 @@ void MenuView::draw(AM_Context& context) {
 
 void MenuView::drawEntry(AM_Context& context, const Column& column, int position) const {
     const AM_Rect entry = getEntryBounds(column, position);
-    if (entry.y + entry.height < column.bounds.y || entry.y > column.bounds.y + column.bounds.height)
+    if (!isWhole(column, entry))
         return;
     const AM_MenuItem& shown = item(column, position);
     if (shown.isSeparator()) {
@@ -423,8 +432,6 @@ void MenuView::drawEntry(AM_Context& context, const Column& column, int position
 }
 
 void MenuView::drawScrollArrow(AM_Context& context, const AM_Rect& zone, int direction) const {
-    context.setColour(style.panel);
-    context.fillRoundRect(zone, 5);
     const float x = zone.x + zone.width / 2, y = zone.y + zone.height / 2, tip = 2.5f * static_cast<float>(direction);
     const AM_Vec2 arrow[] = {{x - 4, y - tip}, {x + 4, y - tip}, {x, y + tip}};
     context.setColour(style.faint);

@@ -34,6 +34,7 @@ private:
         std::vector<float> tops;  // where each begins below the first one
         int highlighted = -1;     // position in entries
         float scroll = 0, contentHeight = 0;
+        float margin = 0; // above the first and below the last entry that shows
     };
 
     const AM_MenuItem& item(const Column& column, int position) const { return menu.items[column.entries[position]]; }
@@ -44,6 +45,8 @@ private:
     int findColumn(AM_Point point) const;
     int findEntry(const Column& column, AM_Point point) const;
     AM_Rect getEntryBounds(const Column& column, int position) const;
+    static bool isWhole(const Column& column, const AM_Rect& entry);
+    static float getHiddenHeight(const Column& column);
     void highlight(Column& column, int position);
     void scrollBy(Column& column, float distance);
     void step(int direction);

@@ -194,7 +194,9 @@ BOOST_FIXTURE_TEST_CASE(long_lists, Editor) {
             menu.addCheck(std::to_string(i), i == checked, [this, i] { control->log += std::to_string(i); });
     };
     openMenu();
-    click(AM_Point{130, 13});
+    click(AM_Point{130, editor.height - 5}); // below the last entry that fits
+    BOOST_TEST(take() == "");
+    click(AM_Point{130, 19});
     BOOST_TEST(take() == "1");
     checked = 150;
     openMenu();
