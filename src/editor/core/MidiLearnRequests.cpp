@@ -5,6 +5,7 @@
 #include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "model/ParamInfo.h"
+#include "storage/PreferencesView.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -12,6 +13,16 @@
 static constexpr size_t k_MaxTargets = 8;
 static constexpr int k_LearnTime = 30 * 40; // ticks: half a minute
 static constexpr int k_InfoInterval = 40;   // the info line forgets
+
+static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
+    AM_View_Interface& viewInterface = *viewMan.getInterface();
+    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(target, false);
+    if (!parameter)
+        return;
+    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
+    viewMan.showInfo(0, 1, module ? module->longName : "",
+                     std::string(getShownName(viewInterface, *parameter)) + ": " + what, hint);
+}
 
 bool MidiLearnRequests::send(int parameter, Request request) {
     AM_View_Interface& viewInterface = *viewMan.getInterface();
@@ -54,23 +65,18 @@ void MidiLearnRequests::abandon() {
 }
 
 void MidiLearnRequests::unlearn(int parameter) {
-    if (send(parameter, Request::Remove))
-        targets.clear();
+    const bool hasController =
+        viewMan.loadMidiAssignMap() &&
+        viewMan.getPreferencesView()->getMidiAssignMap().findAssignByParameter(parameter).has_value();
+    if (!send(parameter, Request::Remove))
+        return;
+    targets.clear();
+    showInfo(viewMan, parameter, hasController ? "controller forgotten" : "no controller", "");
 }
 
 void MidiLearnRequests::unlearnAll() {
     if (send(0, Request::RemoveAll))
         targets.clear();
-}
-
-static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
-    AM_View_Interface& viewInterface = *viewMan.getInterface();
-    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(target, false);
-    if (!parameter)
-        return;
-    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
-    viewMan.showInfo(0, 1, module ? module->longName : "",
-                     std::string(getShownName(viewInterface, *parameter)) + ": " + what, hint);
 }
 
 void MidiLearnRequests::watch() {

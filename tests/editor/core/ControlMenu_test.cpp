@@ -41,6 +41,7 @@ BOOST_FIXTURE_TEST_CASE(learns_and_forgets_a_controller, Editor) {
     BOOST_TEST(get("VCF0:Cut") == cutoff.minValue);
 
     choose('M', 2); // "MidiUnLearn"
+    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": controller forgotten"));
     moveController(127);
     BOOST_TEST(get("VCF0:Cut") == cutoff.minValue);
 }
