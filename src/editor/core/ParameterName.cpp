@@ -16,8 +16,8 @@ constexpr struct {
 } shownNames[] = {
     {"Chrs", "Mix", "Chorus mix"},
     {"Dly1", "Mix", "Delay mix"},
-    {"LFO1", "DMD1", "LFO1 depth"},
-    {"LFO1", "DMS1", "LFO1 depth source"},
+    {"LFO1", "DMD1", "Share of LFO1"},
+    {"LFO1", "DMS1", "LFO1 source"},
     {"LFO1", "FMD1", "LFO rate depth"},
     {"LFO1", "FMS1", "LFO rate source"},
     {"LFO1", "Wave", "Wave"},
