@@ -24,7 +24,6 @@ class ControllerAssignmetChunk;
 class EditorClient;
 class EditorHost;
 class ModulePresetList;
-class PortOwner;
 class PresetConversion;
 class PresetFolder;
 class PresetListItem;
@@ -100,7 +99,6 @@ public:
     /// Takes the port off the parameter it is connected to, and connects it to another one when asked to. False when
     /// that has no place left.
     bool connect(AM_ControlPort* port, int parameter, bool connect);
-    PortOwner* getFirstConnected(int parameter) const; // null when nobody shows it
     void reportUnconnectedParameters();
 
     // --- Which modules the editor shows, and the modulation matrix (ViewInterface_modules.cpp)

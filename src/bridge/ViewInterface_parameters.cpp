@@ -271,12 +271,6 @@ bool AM_View_Interface::isConnected(int parameter) const {
     return std::any_of(slots.begin(), slots.end(), [](const AM_ControlPort* port) { return port; });
 }
 
-PortOwner* AM_View_Interface::getFirstConnected(int parameter) const {
-    const Connections& slots = connections[parameter];
-    const auto port = std::find_if(slots.begin(), slots.end(), [](const AM_ControlPort* each) { return each; });
-    return port == slots.end() ? nullptr : (*port)->owner;
-}
-
 void AM_View_Interface::reportUnconnectedParameters() {
     for (int i = 0; i < static_cast<int>(connections.size()); ++i) {
         const AM_ParamInfo* const info = getParameterInfo(i, false);

@@ -106,6 +106,17 @@ BOOST_AUTO_TEST_CASE(another_theme_keeps_the_page_and_what_can_be_undone) {
     editor.click("CloseBrowser");
     editor.click("Browse");
     BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
+    editor.click("CloseBrowser");
+
+    // Undo turns to the page of what it changes, also in the new skin.
+    editor.click(editor.on("Tabs", 0.6f));
+    editor.drag("VoicePan", 0, 30);
+    editor.click(editor.on("Tabs", 0.1f));
+    editor.viewMan().scheduleThemeLoad(1);
+    editor.tick(2);
+    BOOST_TEST(!editor.find("VoicePan").isVisible());
+    editor.viewMan().undo();
+    BOOST_TEST(editor.find("VoicePan").isVisible());
 }
 
 BOOST_AUTO_TEST_CASE(every_value_of_a_menu_fits_its_field) {

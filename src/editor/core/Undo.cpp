@@ -121,15 +121,25 @@ static bool showsParameter(const AM_ViewControl& control, int parameter) {
     return false;
 }
 
+/// Searches this control, those behind it, and their children: for a visible one, or else for any.
+static AM_ViewControl* findShowing(AM_ViewControl* control, int parameter) {
+    AM_ViewControl* found = nullptr;
+    for (; control && !(found && found->isVisible()); control = control->getNextControl())
+        for (AM_ViewControl* const each : {showsParameter(*control, parameter) ? control : nullptr,
+                                           findShowing(control->getFirstChildControl(), parameter)})
+            if (each && (!found || each->isVisible()))
+                found = each;
+    return found;
+}
+
 void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
     viewMan->setParameter(parameter, value);
     AM_ViewControl* revealed = control.get();
-    if (!revealed || revealed->isVisible())
+    if (revealed && revealed->isVisible())
         return;
-    // The list of presets sets it for a preset bar, which is on another page.
-    if (!showsParameter(*revealed, parameter.ParamID))
-        if (PortOwner* const owner = viewMan->getInterface()->getFirstConnected(parameter.ParamID))
-            revealed = dynamic_cast<AM_ViewControl*>(owner);
+    // It can be gone with its skin, or be the list of presets, which sets it for a preset bar on another page.
+    if (!revealed || !showsParameter(*revealed, parameter.ParamID))
+        revealed = findShowing(viewMan->getRootControl(), parameter.ParamID);
     if (revealed && !revealed->isVisible() && revealed->getParentControl())
         revealed->getParentControl()->receiveMessage(revealed, AM_Message_Reveal, 0, nullptr);
 }

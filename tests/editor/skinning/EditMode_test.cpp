@@ -41,7 +41,7 @@ std::string readFile(const std::string& path) {
 
 BOOST_FIXTURE_TEST_SUITE(EditMode, Author)
 
-// What issue number one is for authors: a session from the first control to the saved skin.
+// A whole session of an author, from the first control to the saved skin.
 BOOST_AUTO_TEST_CASE(a_skin_is_made_undone_redone_and_saved) {
     std::vector<std::string> states = {skinText()};
     const auto done = [&](const char* what) {
