@@ -283,13 +283,37 @@ bool ColourUndo::end() {
     return colour && !(after == before);
 }
 
+/// Shapes show it, too, and a gradient shows its stops.
+static void showChange(AM_Colour* colour) {
+    for (; colour; colour = static_cast<AM_Colour*>(colour->getParent()))
+        colour->sendMessage(0, AM_Message_ColourChanged, 0, colour);
+}
+
 void ColourUndo::apply(const State& state) const {
     AM_Colour* const changed = colour.get();
     if (!changed)
         return;
     changed->setValue(state.value);
     changed->setLocation(state.location);
-    // Shapes show it, too, and a gradient shows its stops.
-    for (AM_Colour* shown = changed; shown; shown = static_cast<AM_Colour*>(shown->getParent()))
-        shown->sendMessage(0, AM_Message_ColourChanged, 0, shown);
+    showChange(changed);
+}
+
+GradientUndo::GradientUndo(AM_Colour& gradient, AM_Colour& added, const char* name)
+    : AM_UndoObject(name), gradient(&gradient), added(&added) {}
+
+GradientUndo::~GradientUndo() = default;
+
+void GradientUndo::undo() {
+    if (!added || !gradient || removed)
+        return;
+    added->unlink();
+    removed.reset(added.get());
+    showChange(gradient.get());
+}
+
+void GradientUndo::redo() {
+    if (!removed || !gradient)
+        return;
+    gradient->addChild(removed.release());
+    showChange(gradient.get());
 }

@@ -206,3 +206,18 @@ private:
     ControlRef<AM_Colour> colour;
     State before, after;
 };
+
+/// A colour that a gradient gets.
+class GradientUndo final : public AM_UndoObject {
+public:
+    GradientUndo(AM_Colour& gradient, AM_Colour& added, const char* name);
+    ~GradientUndo() override;
+
+    bool end() override { return true; }
+    void undo() override;
+    void redo() override;
+
+private:
+    ControlRef<AM_Colour> gradient, added;
+    std::unique_ptr<AM_Colour> removed;
+};

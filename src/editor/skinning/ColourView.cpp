@@ -3,6 +3,7 @@
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/InspectorField.h"
+#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -153,8 +154,11 @@ void AM_View_ColourView::receiveMessage(AM_Object* sender, int message, int valu
     AM_Colour* const newColour = static_cast<AM_Colour*>(data);
     switch (message) {
     case AM_Message_ColourChanged:
-        if (newColour && colour == newColour)
+        if (newColour && colour == newColour) {
+            if (mainEditor && bounds.height != bounds.width * static_cast<float>(colour->getElementCount()))
+                layOutEditor(); // a gradient's colours come and go with undo
             redraw();
+        }
         break;
     case AM_Message_OfferColour:
         if (auto* const offered = dynamic_cast<AM_Colour*>(sender);
@@ -204,7 +208,8 @@ bool AM_View_ColourView::mouseDown(AM_Point point, int modifiers) {
                  [this] { getViewMan()->startTextInput(this, 31, colour->getName(), k_RenameTag, false); });
         if (colour->isGradient())
             menu.add("add Gradient Element", [this] {
-                addElement(*colour);
+                AM_Colour& added = addElement(*colour);
+                getViewMan()->addUndoObject(std::make_unique<GradientUndo>(*colour, added, "gradient"));
                 validateColourChange();
             });
         menu.addSeparator();
@@ -246,12 +251,14 @@ void AM_View_ColourView::renameColour(std::string_view name) {
     setLabelText(colour->getName());
 }
 
-void AM_View_ColourView::addElement(AM_Colour& gradient) {
-    std::unique_ptr<AM_Colour> element = makeColour(nullptr);
+AM_Colour& AM_View_ColourView::addElement(AM_Colour& gradient) {
+    std::unique_ptr<AM_Colour> created = makeColour(nullptr);
+    AM_Colour* const element = created.get();
     AM_STD::debugLog("adding colour %s to %s", element->getName(), gradient.getName());
     element->setLocation(1);
     element->setIsElement(true);
-    gradient.addChild(element.release());
+    gradient.addChild(created.release());
+    return *element;
 }
 
 void AM_View_ColourView::createGradient() {

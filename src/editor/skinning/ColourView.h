@@ -32,7 +32,7 @@ private:
     void renameColour(std::string_view name);
     void createColour();
     void createGradient();
-    void addElement(AM_Colour& gradient);
+    AM_Colour& addElement(AM_Colour& gradient);
     std::unique_ptr<AM_Colour> makeColour(const char* name) const;
 
     ControlRef<AM_Colour> colour;

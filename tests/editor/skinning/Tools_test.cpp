@@ -164,7 +164,16 @@ BOOST_FIXTURE_TEST_CASE(gradients_get_rows_of_fields, Author) {
     click("*i*ColourEditor", platform::ModifierShift);
     choose("create new Gradient");
     BOOST_TEST(find("*i*ColSlider_2_5").isVisible());
-    BOOST_TEST(find("*i*GradientLab").getBounds().height == 2 * 90 + 48);
+    const float height = find("*i*GradientLab").getBounds().height;
+    BOOST_TEST(height == 2 * 90 + 48);
+    click("*i*ColourEditor", platform::ModifierShift);
+    choose("add Gradient Element");
+    BOOST_TEST(find("*i*GradientLab").getBounds().height == height + 90);
+    viewMan().undo();
+    BOOST_TEST(find("*i*GradientLab").getBounds().height == height);
+    BOOST_TEST(!find("*i*ColSlider_3_5").isVisible());
+    viewMan().redo();
+    BOOST_TEST(find("*i*GradientLab").getBounds().height == height + 90);
     click("*i*ColourEditor", platform::ModifierShift);
     choose("warm");
     BOOST_TEST(!find("*i*ColSlider_2_5").isVisible());
