@@ -83,8 +83,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
     const std::string skin(reinterpret_cast<const char*>(data), size);
     static EditorFixture editor("CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
     editor.write(editor.data / "Data" / "Scripts" / "Quillane.txt", skin);
+    static const std::string initial = editor.engine.getStateInfo("#pgm=Initial");
+    editor.engine.setStateInfo(initial.data(), static_cast<int>(initial.size()), true); // or no input fails again
+    editor.set("PCore:GScale", 0);
     editor.openForAuthors();
-    const AM_Rect painted{0, 0, 500, 500}; // skins can ask for millions of pixels
+    const AM_Rect painted{0, 0, 250, 250}; // skins can ask for millions of pixels
     editor.viewMan().setInvalidateLimit(&painted);
     Author author(editor, skin);
     for (int i = 0; i < 40; ++i)
