@@ -20,6 +20,7 @@ void AM_VoiceCircuitMin::noteBookkeeping(Call& call) {
         if (isNoteOn) {
             noteOns++;
         } else {
+            call.suppressStart = false; // what joined another note ends with it
             constexpr int soon = 5;
             for (int i = 0; i < numVoices; i++) {
                 AM_VoiceRecord& voice = voices[i];
@@ -32,8 +33,6 @@ void AM_VoiceCircuitMin::noteBookkeeping(Call& call) {
         for (int i = 0; i < call.stack; i++) {
             const int sounding = continuous ? i : (call.mainVoice + i) % numVoices;
             if (!isNoteOn) {
-                if (call.suppressStart)
-                    continue;
                 voices[sounding].chunksTillNextEvent = event;
                 voices[sounding].nextNoteKey1 = note.key;
                 voices[sounding].nextVelocity = 0;
