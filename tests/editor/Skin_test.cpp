@@ -212,7 +212,7 @@ BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {
     editor.set("LFO1:DMD1", 40);
     editor.tick();
     editor.wheel("LfoDepthDepth", 1);
-    BOOST_TEST(editor.viewMan().getInfo(0).title == "Share of LFO1");
+    BOOST_TEST(editor.viewMan().getInfo(0).title == "Effect on LFO1");
 }
 
 BOOST_AUTO_TEST_CASE(a_drag_on_a_depth_without_source_chooses_none) {

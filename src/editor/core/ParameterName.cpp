@@ -16,7 +16,7 @@ constexpr struct {
 } shownNames[] = {
     {"Chrs", "Mix", "Chorus mix"},
     {"Dly1", "Mix", "Delay mix"},
-    {"LFO1", "DMD1", "Share of LFO1"},
+    {"LFO1", "DMD1", "Effect on LFO1"},
     {"LFO1", "DMS1", "LFO1 source"},
     {"LFO1", "FMD1", "LFO rate depth"},
     {"LFO1", "FMS1", "LFO rate source"},
