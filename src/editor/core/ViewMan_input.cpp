@@ -15,6 +15,7 @@
 #include <utility>
 
 static constexpr uint32_t k_DoubleClickTime = 500; // ms
+static constexpr float k_ClickDistance = 5;        // pixels that a hand moves between two quick presses
 static constexpr int k_WheelPause = 20;            // ticks until a wheel gesture ends by itself
 
 // A drag that comes while one is handled is dropped, whichever editor it is for.
@@ -59,11 +60,16 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
     // A secondary click soon after another one asks for a menu.
     const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
     const Click click = {point, milliseconds, pressed, overlays->getNumChanges(), canBeDouble};
-    const bool isSecond =
-        lastClick && lastClick->point == point && milliseconds - lastClick->milliseconds <= k_DoubleClickTime;
-    // What the first press has opened there, or uncovered, isn't meant by the second.
-    if (isSecond && (lastClick->control.get() != pressed.get() || lastClick->overlayChanges != click.overlayChanges))
+    const bool isQuick = lastClick && milliseconds - lastClick->milliseconds <= k_DoubleClickTime;
+    const bool isSecond = isQuick && lastClick->point == point;
+    // What the first press has opened there, or uncovered, isn't meant by the second, nor by a third.
+    if (isQuick && std::abs(lastClick->point.x - point.x) <= k_ClickDistance &&
+        std::abs(lastClick->point.y - point.y) <= k_ClickDistance &&
+        (lastClick->control.get() != getControlAt(toGui(lastClick->point)) ||
+         lastClick->overlayChanges != click.overlayChanges)) {
+        lastClick->milliseconds = milliseconds;
         return false;
+    }
     if (overlays->mouseDown(guiPoint, modifiers)) {
         lastClick = click;
         if (overlays->getNumChanges() != click.overlayChanges) // a press beside a menu, to reach what lies there

@@ -147,6 +147,21 @@ BOOST_FIXTURE_TEST_CASE(save_preset, Editor) {
     BOOST_TEST(count() == 1);
     BOOST_TEST(interface().getPresetDisplayName(nullptr) == "Pad 1");
 
+    // The second of two quick clicks on "OK" would fall on "Overwrite", in a question that nobody has seen yet.
+    viewMan().openSavePresetDialog(nullptr);
+    const AM_Rect editor = viewMan().getBounds();
+    const AM_Point ok = {editor.width / 2 + 96, editor.height / 2 + 34};
+    press(ok);
+    release();
+    for (const float moved : {0, 2, -1}) {
+        press({ok.x + moved, ok.y}, 0, 300);
+        release();
+        BOOST_TEST(isOpen());
+    }
+    BOOST_TEST(count() == 1);
+    click(ok);
+    BOOST_TEST(!isOpen());
+
     save("Pad 1"); // exists: "Backup + Save" is offered first
     BOOST_TEST(isOpen());
     BOOST_TEST(count() == 1);
