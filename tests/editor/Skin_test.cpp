@@ -68,6 +68,18 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
     editor.click("CloseBrowser");
     shows("WarpPlate");
+
+    editor.write(editor.data / "Presets/Quillane/A.v2o", "");
+    editor.interface().rescanPresets(nullptr);
+    for (const bool showsTunings : {false, true}) {
+        if (showsTunings)
+            editor.click("Tuning");
+        editor.click("PresetField");
+        editor.type("m\n"); // "more in Browse"
+        shows("SoundPage");
+        BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
+        editor.click("CloseBrowser");
+    }
 }
 
 BOOST_AUTO_TEST_CASE(a_tuning_is_undone_where_it_shows) {

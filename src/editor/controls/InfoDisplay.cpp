@@ -15,6 +15,7 @@
 #include "storage/PresetListItem.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace {
 
@@ -251,22 +252,35 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
     sendMessage(AM_Type_Control, AM_Message_AskShowJunk, 0, &showsJunk);
     if (item && item->isJunk() && !showsJunk)
         item = item->getNext(false);
-    // The initial sound lies alone, and stands above those of the first folder that has more.
-    if (!current && !interface.isPresetNamed(nullptr)) {
-        menu.addCheck(initialFile, true, [this] {
+    const PresetFolder* const root = interface.getModulePresetRoot(nullptr);
+    // The initial sound lies alone, and stands above those of any other folder: the way back to the beginning.
+    if (folder != root && root->getFolderObject().exists(initialFile + ".v2o")) {
+        const bool plays =
+            !current && (!interface.isPresetNamed(nullptr) || interface.getPresetDisplayName(nullptr) == initialFile);
+        menu.addCheck(initialFile, plays, [this] {
             getInterface().setModulePresetFolder(nullptr, nullptr);
-            if (const PresetListItem* const initial = getInterface().getCurrentPreset(nullptr))
+            if (const PresetListItem* const initial = getInterface().doesPresetExist(initialFile, "v2o", nullptr))
                 loadFromMenu(initial->getFileObject()->getPath());
         });
         menu.addSeparator();
     }
-    menu.add({.text = folder->getDisplayName(),
-              .flags = AM_MenuItem_Heading,
-              .shortcut = getViewMan()->findControl("_PresetFolders") ? "more in Browse" : ""});
+    menu.add({.text = folder->getDisplayName(), .flags = AM_MenuItem_Heading});
     for (; item; item = item->getNext(showsJunk)) {
         menu.addCheck(item->getName(), item == current,
                       [this, path = item->getFileObject()->getPath()] { loadFromMenu(path); });
     }
+    if (getViewMan()->findControl("_PresetFolders")) {
+        menu.addSeparator();
+        menu.add("more in Browse", [this] { showBrowser(); });
+    }
+}
+
+/// Turns the pages around the browser to the first that has it.
+void AM_View_InfoDisplay::showBrowser() {
+    AM_ViewControl* page = getViewMan()->findControl("_PresetFolders");
+    for (AM_ViewControl* book = page; page && (book = page->getParentControl()); page = book)
+        if (const int first = std::countr_zero(page->getLayerMask()); first > 0 && first < book->getNumLayers())
+            book->selectLayer(first);
 }
 
 void AM_View_InfoDisplay::loadFromMenu(const AM_String& path) {

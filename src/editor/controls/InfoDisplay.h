@@ -36,6 +36,7 @@ private:
     void addChannelItems(ControlMenu& menu) const;
     void addPresets(ControlMenu& menu);
     void loadFromMenu(const AM_String& path);
+    void showBrowser();
     void addModes(ControlMenu& menu);
 
     std::string statusLine1, statusLine2; // while there is no preset name

@@ -386,6 +386,21 @@ BOOST_AUTO_TEST_CASE(a_menu_of_presets_leaves_the_open_browser_alone) {
     BOOST_TEST(browser.viewMan().getOverlays().isMenuOpen()); // it says where the others are
 }
 
+BOOST_AUTO_TEST_CASE(the_menu_of_presets_leads_back_to_the_initial_sound) {
+    Browser browser;
+    browser.addSkin("CONTROL type='InfoDisplay' name='I' bounds='140 170 100 20' parent='Skin'\n");
+    browser.writePreset("default.v2o", 9);
+    browser.writePreset("Bells/F.v2o", 6);
+    browser.refresh();
+    browser.click(browser.folder(1));
+    browser.click(browser.preset(0));
+    BOOST_TEST(browser.tune() == 5);
+    browser.click("I");
+    browser.type("d\n");
+    BOOST_TEST(browser.tune() == 9);
+    BOOST_TEST(browser.name() == "default.v2o");
+}
+
 BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     Browser browser;
     browser.writePreset("A.v2o", 9);
