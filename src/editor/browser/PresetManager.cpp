@@ -1,5 +1,6 @@
 #include "editor/browser/PresetManager.h"
 
+#include "bridge/PresetName.h"
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
@@ -305,9 +306,15 @@ void AM_View_PresetManager::createFolder(const std::string& name) {
     else if (PresetFolder* const parent = findFolder(parentOfNew)) {
         if (parent != getCurrentFolder()) // the user has looked elsewhere meanwhile
             choose(*parent);
-        if (getInterface().createPresetFolder(name, getListName()))
-            if (PresetFolder* const current = getCurrentFolder())
-                current->setCollapsed(false);
+        if (!getInterface().createPresetFolder(name, getListName()))
+            return;
+        PresetFolder* const current = getCurrentFolder(); // the parent, as it was read anew
+        if (!current)
+            return;
+        current->setCollapsed(false);
+        const std::string& path = current->getPath();
+        if (PresetFolder* const created = findFolder(path + cleanPresetName(name) + path.back()))
+            choose(*created); // the next sound is to be saved there
     }
     redraw();
 }

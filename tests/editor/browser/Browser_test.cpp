@@ -204,7 +204,7 @@ BOOST_AUTO_TEST_CASE(folders_are_chosen_opened_and_made) {
     browser.choose(browser.folder(1), 'c');
     browser.type("Soft\n");
     BOOST_TEST(std::filesystem::is_directory(browser.presets() / "Bells/Soft"));
-    BOOST_TEST(browser.listed() == "E"); // still the current one
+    BOOST_TEST(browser.listed() == ""); // Save puts the next sound there
     browser.choose(browser.folder(1), 'c');
     browser.key(platform::KeyEscape);
     BOOST_TEST(!browser.exists("Bells/new"));
@@ -264,11 +264,14 @@ BOOST_AUTO_TEST_CASE(long_trees_open_around_the_current_folder) {
     }
     BOOST_TEST(isShown);
 
-    // A new folder shows, although others of its depth are closed.
+    // A new folder shows, although others of its depth are closed, and is the one that Save uses.
     browser.choose(browser.folder(5), 'c');
     browser.type("Soft\n");
-    const PresetFolder* const parent = browser.interface().getCurrentPresetFolder(nullptr);
-    BOOST_TEST(browser.interface().getModulePresetRoot(nullptr)->findByName("Soft"));
+    const PresetFolder* const created = browser.interface().getCurrentPresetFolder(nullptr);
+    BOOST_TEST(created->getDisplayName() == "Soft");
+    const PresetFolder* parent = created;
+    while (parent->getDepth() >= created->getDepth())
+        parent = PresetFolder::getPrevious(browser.interface().getModulePresetRoot(nullptr), parent);
     BOOST_TEST(!parent->isCollapsed());
 
     browser.choose(browser.folder(0), 'o', 2); // "on open expand to"
