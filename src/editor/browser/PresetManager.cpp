@@ -348,11 +348,11 @@ void AM_View_PresetManager::draw(AM_Context& context) {
 void AM_View_PresetManager::drawRow(AM_Context& context, const PresetFolder& folder, const AM_Rect& row) const {
     const bool isCurrent = &folder == getCurrentFolder();
     paintHighlight(context, row, isCurrent ? getColour(Colour_HiliteBack) : nullptr);
+    if (folder.getPath() == markedFolder)
+        paintFrame(context, row);
     const AM_Colour* const hilite = isCurrent ? getColour(Colour_HiliteText) : nullptr;
     context.setColour(0x000000FFu);
     context.setPaintColour(hilite ? hilite : getColour(Colour_Text));
-    if (folder.getPath() == markedFolder)
-        paintFrame(context, row);
 
     const float indent = static_cast<float>(folder.getDepth()) * k_Indent;
     if (hasChildren(folder)) {

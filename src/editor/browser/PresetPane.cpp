@@ -2,6 +2,7 @@
 
 #include "editor/browser/PresetPorts.h"
 #include "editor/controls/Painting.h"
+#include "editor/core/OverlayStyle.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -67,7 +68,10 @@ void PresetPane::paintHighlight(AM_Context& context, const AM_Rect& row, const A
 }
 
 void PresetPane::paintFrame(AM_Context& context, const AM_Rect& row) const {
-    context.drawRect({row.x + 0.5f, row.y + 3.5f, row.width - 1, 14}, 1);
+    AM_ColourValue colour = OverlayStyle(*getViewMan()).faint;
+    colour.alpha *= 0.5f;
+    context.setColour(colour);
+    context.drawRoundRect({row.x + 0.5f, row.y + 3.5f, row.width - 1, 14}, 2.5f, 1);
 }
 
 static constexpr float k_LabelMargin = 8; // on the right

@@ -83,10 +83,10 @@ void AM_View_PresetSelector::drawCell(AM_Context& context, const PresetListItem&
     if (!back)
         back = ofMark(Mark_Back);
     paintHighlight(context, cell, back);
-    context.setColour(0x000000FFu);
-    context.setPaintColour(text ? text : getColour(Colour_Text));
     if (item.getFileObject() && item.getFileObject()->getPath() == menuPath)
         paintFrame(context, cell);
+    context.setColour(0x000000FFu);
+    context.setPaintColour(text ? text : getColour(Colour_Text));
     paintLabel(context, getLabel(item), cell, 16);
     if (mark >= 0)
         if (AM_Graphic* const icon = getGraphic(item.isFavourite() ? Graphic_Favourite : Graphic_Junk))
