@@ -85,10 +85,6 @@ ValueNames nameValues(const AM_ViewControl& control, const AM_ParamInfo& paramet
 }
 
 void showValueText(AM_ViewControl& control, int port, std::string_view text) {
-    const AM_ParamInfo* const parameter = control.getParamInfo(port);
-    if (!parameter)
-        return;
-    const AM_ObjectNameRecord* const module = control.getInterface().getModule(parameter->moduleIndex);
-    control.getViewMan()->showInfo(0, 1, module ? module->longName : "",
-                                   getShownName(control.getInterface(), *parameter), text);
+    if (const AM_ParamInfo* const parameter = control.getParamInfo(port))
+        showParameterInfo(*control.getViewMan(), *parameter, getShownName(control.getInterface(), *parameter), text);
 }

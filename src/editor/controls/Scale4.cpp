@@ -3,6 +3,7 @@
 #include "bridge/ViewInterface.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
+#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -88,10 +89,9 @@ void AM_View_Scale4::showPoint() {
     if (!parameter || selectedPoint < 0)
         return;
     const auto [x, y] = getCurve().points[selectedPoint];
-    const AM_ObjectNameRecord* const module = getInterface().getModule(parameter->moduleIndex);
-    getViewMan()->showInfo(0, 1, module ? module->longName : "", forVelocity ? "Velocity Scale" : "Key Scale",
-                           forVelocity ? AM_STD::formatText("Vel%d -> %d", x, y)
-                                       : AM_STD::formatText("%s%d -> %d", noteNames[x % 12], x / 12 - 3, y));
+    showParameterInfo(*getViewMan(), *parameter, forVelocity ? "Velocity Scale" : "Key Scale",
+                      forVelocity ? AM_STD::formatText("Vel%d -> %d", x, y)
+                                  : AM_STD::formatText("%s%d -> %d", noteNames[x % 12], x / 12 - 3, y));
 }
 
 void AM_View_Scale4::sendBlock() {

@@ -16,12 +16,9 @@ static constexpr int k_InfoInterval = 40;   // the info line forgets
 
 static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
     AM_View_Interface& viewInterface = *viewMan.getInterface();
-    const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(target, false);
-    if (!parameter)
-        return;
-    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter->moduleIndex);
-    viewMan.showInfo(0, 1, module ? module->longName : "",
-                     std::string(getShownName(viewInterface, *parameter)) + ": " + what, hint);
+    if (const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(target, false))
+        showParameterInfo(viewMan, *parameter, std::string(getShownName(viewInterface, *parameter)) + ": " + what,
+                          hint);
 }
 
 bool MidiLearnRequests::send(int parameter, Request request) {

@@ -1,6 +1,7 @@
 #include "editor/core/ParameterName.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/ViewMan.h"
 #include "model/Object.h"
 #include "model/ParamInfo.h"
 
@@ -76,4 +77,10 @@ const char* getShownName(const AM_ObjectNameRecord& module) {
         if (id == module.shortId)
             return name;
     return module.longName;
+}
+
+void showParameterInfo(AM_ViewMan& viewMan, const AM_ParamInfo& parameter, std::string_view title,
+                       std::string_view text) {
+    const AM_ObjectNameRecord* const module = viewMan.getInterface()->getModule(parameter.moduleIndex);
+    viewMan.showInfo(0, 1, module ? module->longName : "", title, text);
 }

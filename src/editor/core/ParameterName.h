@@ -1,7 +1,9 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
+class AM_ViewMan;
 class AM_View_Interface;
 struct AM_ObjectNameRecord;
 struct AM_ParamInfo;
@@ -15,3 +17,7 @@ std::string getShownValue(AM_View_Interface& viewInterface, const AM_ParamInfo& 
 
 /// The same for a module: its long name, unless that is the engine's own affair.
 const char* getShownName(const AM_ObjectNameRecord& module);
+
+/// Shows this in the info display, with the module that the parameter belongs to.
+void showParameterInfo(AM_ViewMan& viewMan, const AM_ParamInfo& parameter, std::string_view title,
+                       std::string_view text);

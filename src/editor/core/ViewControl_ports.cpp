@@ -211,8 +211,7 @@ void AM_ViewControl::showParameterValue(int index, const AM_ParameterValue& valu
     if (!port || !port->paramInfo || !port->valueToString || viewMan->isInterfaceUpdatePending())
         return;
     const AM_ParamInfo& parameter = *port->paramInfo;
-    const AM_ObjectNameRecord* const module = getInterface().getModule(parameter.moduleIndex);
-    viewMan->showInfo(0, 1, module ? module->longName : "", getShownName(getInterface(), parameter),
+    showParameterInfo(*viewMan, parameter, getShownName(getInterface(), parameter),
                       port->valueToString->valueToString(viewMan, &parameter, value.number()));
 }
 
