@@ -71,15 +71,10 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
 
     editor.write(editor.data / "Presets/Quillane/A.v2o", "");
     editor.interface().rescanPresets(nullptr);
-    for (const bool showsTunings : {false, true}) {
-        if (showsTunings)
-            editor.click("Tuning");
-        editor.click("PresetField");
-        editor.type("m\n"); // "more in Browse"
-        shows("SoundPage");
-        BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
-        editor.click("CloseBrowser");
-    }
+    editor.click("PresetField");
+    editor.type("m\n"); // "more in Browse"
+    shows("SoundPage");
+    BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
 }
 
 BOOST_AUTO_TEST_CASE(the_size_can_be_made_the_default) {

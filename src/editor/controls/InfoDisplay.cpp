@@ -269,7 +269,7 @@ void AM_View_InfoDisplay::addPresets(ControlMenu& menu) {
         menu.addCheck(item->getName(), item == current,
                       [this, path = item->getFileObject()->getPath()] { loadFromMenu(path); });
     }
-    if (getViewMan()->findControl("_PresetFolders")) {
+    if (getViewMan()->findControl("_PresetFolders") && !getViewMan()->isBrowserOpen()) {
         menu.addSeparator();
         menu.add("more in Browse", [this] { showBrowser(); });
     }
