@@ -3,8 +3,11 @@
 #include "editor/core/OverlayStyle.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
+#include "editor/graphics/Context.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+
+#include <algorithm>
 
 // --- The skin of a box
 
@@ -30,28 +33,30 @@ std::string makeControl(const char* type, const std::string& name, const std::st
     return text;
 }
 
+constexpr float k_TextWidth = 266, k_LineHeight = 16; // as in the dialogs
+
 /// Looks like the dialogs: a panel in the skin's colours, its buttons in a row that ends at the lower right corner.
 std::string makeSkin(const std::vector<BoxButton>& buttons) {
     static const std::string box = "ModalMessageBoxPane";
-    std::string text = makeControl("RoundedPane", box, "168 98 290 200", "*placeholder*", {}, {});
-    text += makeControl("Label", "ModalMessageHeadlineLabel", "12 10 266 18", box, {"none", "defaultText"},
-                        {{"labeltext", "headline"}, {"FontSize", "13.00"}, {"FontAlignment", "0"}});
-    text += makeControl("Label", "ModalMessageMessageLabel", "12 38 266 118", box, {"none", "defaultText"},
+    std::string text = makeControl("RoundedPane", box, "168 98 290 84", "*placeholder*", {}, {});
+    text += makeControl("Label", "ModalMessageHeadlineLabel", "12 2 266 22", box, {"none", "defaultText"},
+                        {{"labeltext", "headline"}, {"FontSize", "11.00"}, {"FontAlignment", "0"}});
+    text += makeControl("Label", "ModalMessageMessageLabel", "12 27 266 16", box, {"none", "defaultText"},
                         {{"labeltext", "this is an important message"},
                          {"fitTextToRect", "yes"},
                          {"FontSize", "11.00"},
                          {"FontAlignment", "0"},
                          {"FontVAlignment", "0"}});
-    int x = 286 - 92 * static_cast<int>(buttons.size());
+    int x = 286 - 72 * static_cast<int>(buttons.size());
     for (const BoxButton& button : buttons) {
         const std::string name = AM_STD::formatText("ModalMessage%sButton", button.role);
-        text += makeControl("Button On-Off", name, std::to_string(x) + " 168 84 20", box,
+        text += makeControl("Button On-Off", name, std::to_string(x) + " 52 64 20", box,
                             {"none", "none", "none", "none", "none"},
                             {{"graphics", "defaultRoundRect"}, {"ActionID", button.command}});
-        text += makeControl("Label", AM_STD::formatText("ModalMessage%sLabel", button.role), "0 0 84 20", name,
+        text += makeControl("Label", AM_STD::formatText("ModalMessage%sLabel", button.role), "0 0 64 20", name,
                             {"none", "defaultText"},
                             {{"labeltext", button.label}, {"parentLabel", "yes"}, {"clickThrough", "yes"}});
-        x += 92;
+        x += 72;
     }
     return text;
 }
@@ -72,6 +77,18 @@ std::string breakPaths(AM_Context* context, std::string text) {
         (isEnd ? start : slash) = isEnd ? i + 1 : i;
     }
     return text;
+}
+
+float getTextHeight(AM_Context* context, const std::string& text) {
+    if (!context)
+        return k_LineHeight;
+    OverlayStyle::measure(context, text); // chooses the font
+    context->pushClip();
+    context->clipTo({});
+    static constexpr float k_Most = 300;
+    const float height = context->drawTextWrapped(text, {0, 0, k_TextWidth, k_Most}, 0, k_LineHeight);
+    context->popClip();
+    return std::max(height, k_LineHeight);
 }
 
 constexpr BoxButton k_Confirm = {"Confirm", "Yes", "6D6D4343"};
@@ -135,8 +152,41 @@ bool AM_View_BaseModalMessageBox::init() {
     }
     complete &= findLabel("ModalMessageConfirmLabel", confirmLabel, getConfirmButtonText());
     complete &= findLabel("ModalMessageHeadlineLabel", headlineLabel, getTitle());
-    return findLabel("ModalMessageMessageLabel", messageLabel, breakPaths(viewMan.getContext(), getMessage())) &&
-           complete;
+    const std::string text = breakPaths(viewMan.getContext(), getMessage());
+    if (!findLabel("ModalMessageMessageLabel", messageLabel, text) || !complete)
+        return false;
+    makeRoom(getTextHeight(viewMan.getContext(), text) - k_LineHeight);
+    adoptSkin();
+    return true;
+}
+
+/// For more lines than one.
+void AM_View_BaseModalMessageBox::makeRoom(float height) {
+    for (AM_ViewControl* const part : {boxPane.get(), messageLabel.get()}) {
+        AM_Rect bounds = part->getBounds();
+        bounds.height += height;
+        part->setBounds(bounds);
+    }
+    for (AM_ViewControl* const button : {abortButton.get(), disagreeButton.get(), confirmButton.get()})
+        if (button)
+            button->moveBy(0, height);
+}
+
+/// Colours and faces that not every skin has.
+void AM_View_BaseModalMessageBox::adoptSkin() {
+    const auto setFace = [this](AM_ViewControl* button, const char* name) {
+        if (AM_Graphic* const face = viewMan.findGraphic(name); button && face)
+            button->setGraphic(face, 0);
+    };
+    const auto setTextColour = [this](AM_ViewControl& label, const char* name) {
+        if (AM_Colour* const colour = viewMan.findColour(name))
+            label.setColour(colour, 1);
+    };
+    setFace(abortButton.get(), "raised");
+    setFace(disagreeButton.get(), "raised");
+    setFace(confirmButton.get(), "chosen");
+    setTextColour(*confirmLabel, "value");
+    setTextColour(*messageLabel, "soft");
 }
 
 void AM_View_BaseModalMessageBox::show() {

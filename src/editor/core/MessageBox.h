@@ -68,6 +68,8 @@ protected:
 private:
     bool find(const char* name, ControlRef<AM_ViewControl>& part);
     bool findLabel(const char* name, ControlRef<AM_ViewControl>& part, const std::string& text);
+    void makeRoom(float height);
+    void adoptSkin();
 
     ControlRef<AM_ViewControl> blockerPane, boxPane;
     ControlRef<AM_ViewControl> abortButton, confirmButton, disagreeButton;

@@ -40,6 +40,20 @@ BOOST_FIXTURE_TEST_CASE(one_after_the_other, Editor) {
     BOOST_TEST(!find("ModalMessageBlockerPane").isVisible());
 }
 
+BOOST_FIXTURE_TEST_CASE(is_as_high_as_its_text, Editor) {
+    const auto measure = [this](const char* text) {
+        viewMan().showMessageBox("title", text);
+        tick(5);
+        const float height = find("ModalMessageBoxPane").getBounds().height;
+        const AM_Rect message = find("ModalMessageMessageLabel").getBounds();
+        BOOST_TEST(message.y + message.height <= find("ModalMessageConfirmButton").getBounds().y);
+        click("ModalMessageConfirmButton");
+        tick(5);
+        return height;
+    };
+    BOOST_TEST(measure("1\n2\n3\n4\n5\n6\n7\n8\n9\n10\n11") == measure("1") + 10 * 16);
+}
+
 BOOST_FIXTURE_TEST_CASE(keys_answer_it_and_reach_nothing_else, Editor) {
     for (const int answer : {platform::KeyReturn, platform::KeyEscape}) {
         {
