@@ -1,5 +1,6 @@
 #include "editor/panels/Container.h"
 
+#include "editor/controls/Painting.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Context.h"
@@ -27,12 +28,10 @@ void embedSelection(AM_ViewControl& container) {
 }
 
 void drawContainerName(AM_ViewControl& container, AM_Context& context) {
-    context.pushClip();
-    context.clipTo(container.getBounds());
+    const BoundsClip clip(container, context);
     context.setFont(nullptr);
     context.setFontSize(12);
     context.setColour(AM_ColourValue{0, 0, 0.4f, 0.2f});
     context.renderText(AM_STD::formatText("%s - Layer %d", container.getName(), container.getCurrentLayer() + 1),
                        container.getBounds(), AM_Text_Left, false);
-    context.popClip();
 }
