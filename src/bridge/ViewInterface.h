@@ -242,7 +242,6 @@ private:
 
     void continueConversion();
     void showSaveReport(SaveReport& report);
-    void showNotOpened(const std::string& path);
 
     EditorClient* viewMan = nullptr;
     ErrorBoxes errorBoxes;

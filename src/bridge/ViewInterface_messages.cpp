@@ -7,7 +7,6 @@
 #include "engine/InterCom.h"
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
-#include "platform/Shell.h"
 #include "storage/ModulePresetList.h"
 
 #include <cstring>
@@ -44,8 +43,6 @@ void AM_View_Interface::pumpMessages() {
         return;
     showOutsideChanges();
     errorBoxes.showIn(*viewMan);
-    for (const std::string& path : platform::takeFailedOpenings())
-        showNotOpened(path);
     showSaveReport(saveReport);
     for (ModulePresetList* list = presetLists.get(); list; list = list->getNext())
         showSaveReport(list->saveReport);
@@ -56,10 +53,6 @@ void AM_View_Interface::pumpMessages() {
 void AM_View_Interface::showSaveReport(SaveReport& report) {
     if (!report.isEmpty())
         viewMan->showMessageBox("Not saved", std::exchange(report, {}).getText());
-}
-
-void AM_View_Interface::showNotOpened(const std::string& path) {
-    viewMan->showMessageBox("Not opened", path + " couldn't be opened. Is it still there, and does xdg-open work?");
 }
 
 void AM_View_Interface::showOutsideChanges() {

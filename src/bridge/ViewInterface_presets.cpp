@@ -253,7 +253,8 @@ bool AM_View_Interface::revealFile(const AM_FileObject& file) {
     if (!folder.empty() && platform::openInDesktop(folder))
         return true;
     if (viewMan)
-        showNotOpened(folder.empty() ? file.getPath().toUtf8() : folder);
+        viewMan->showMessageBox("Not opened", (folder.empty() ? file.getPath().toUtf8() : folder) +
+                                                  " couldn't be opened. Is it still there, and is xdg-open installed?");
     debugLog("Error %d revealing file %s", folder.empty() ? unknownPath : AM_FileErr_Missing, file.getPath().toUtf8());
     return false;
 }

@@ -521,7 +521,7 @@ BOOST_AUTO_TEST_CASE(only_folders_and_web_addresses_are_opened) {
     };
     const std::string children = getChildren();
     BOOST_TEST(openInDesktop(address));
-    BOOST_TEST(getChildren() == children); // hosts get no dead ones either, also when the editor closes at once
+    BOOST_TEST(getChildren() == children); // no dead ones either
     std::string line;
     BOOST_TEST(TestDisplay::runUntil(
         [&] {
@@ -531,11 +531,6 @@ BOOST_AUTO_TEST_CASE(only_folders_and_web_addresses_are_opened) {
         [&] { return !line.empty(); }));
     BOOST_TEST(line == address);
 
-    std::ofstream(folder / "xdg-open") << "#!/bin/sh\nexit 3\n";
-    BOOST_TEST(openInDesktop(address));
-    std::vector<std::string> failed;
-    BOOST_TEST(TestDisplay::runUntil([&] { failed = takeFailedOpenings(); }, [&] { return !failed.empty(); }));
-    BOOST_TEST(failed == std::vector{address});
     std::filesystem::remove(folder / "xdg-open");
     setenv("PATH", folder.c_str(), 1);
     BOOST_TEST(!openInDesktop(address)); // nobody is there to open it
