@@ -12,24 +12,14 @@ UndoHistory::~UndoHistory() = default;
 UndoHistory::UndoHistory(UndoHistory&&) noexcept = default;
 UndoHistory& UndoHistory::operator=(UndoHistory&&) noexcept = default;
 
-/// Deletes a step and all that follow it. Destroying a step destroys those behind it, but not the link to it.
-static void deleteFrom(std::unique_ptr<AM_UndoObject>& first, AM_UndoObject* step) {
-    if (step == first.get()) {
-        first.reset();
-        return;
-    }
-    while (step) {
-        AM_UndoObject* const next = step->getNextStep();
-        step->unlink();
+/// Destroying a step destroys those behind it, so it is taken out first.
+static void deleteStep(std::unique_ptr<AM_UndoObject>& first, AM_UndoObject* step) {
+    AM_UndoObject* const next = step->getNextStep();
+    step->unlink();
+    if (step == first.get())
+        first.reset(next);
+    else
         delete step;
-        step = next;
-    }
-}
-
-static void deleteFirst(std::unique_ptr<AM_UndoObject>& first) {
-    AM_UndoObject* const next = first->getNextStep();
-    first->unlink();
-    first.reset(next);
 }
 
 void UndoHistory::add(std::unique_ptr<AM_UndoObject> change) {
@@ -48,8 +38,8 @@ void UndoHistory::close() {
         AM_STD::debugLog("undoObject %s reports invalid!\n", step->getName());
         return;
     }
-    if (AM_UndoObject* undone = firstUndone(first.get()))
-        deleteFrom(first, undone);
+    while (AM_UndoObject* const undone = firstUndone(first.get()))
+        deleteStep(first, undone);
     if (first)
         first->addSibling(step.release());
     else
@@ -58,7 +48,7 @@ void UndoHistory::close() {
     for (AM_UndoObject* entry = first.get(); entry; entry = entry->getNextStep())
         ++count;
     for (; count > k_MaxSteps; --count)
-        deleteFirst(first);
+        deleteStep(first, first.get());
 }
 
 void UndoHistory::clear() {
@@ -68,14 +58,8 @@ void UndoHistory::clear() {
 void UndoHistory::forgetSkin() {
     for (AM_UndoObject* step = first.get(); step;) {
         AM_UndoObject* const next = step->getNextStep();
-        if (isAnyOfSkin(*step)) {
-            if (step == first.get()) {
-                deleteFirst(first);
-            } else {
-                step->unlink();
-                delete step;
-            }
-        }
+        if (isAnyOfSkin(*step))
+            deleteStep(first, step);
         step = next;
     }
 }
