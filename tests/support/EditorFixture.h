@@ -8,6 +8,7 @@
 #include "editor/core/Undo.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
+#include "engine/InstanceRecord.h"
 #include "instrument/Quillane.h"
 #include "support/ProductFolder.h"
 
@@ -96,6 +97,8 @@ public:
         }
         if (addModules)
             addModules(engine);
+        if (engine.getNumInstances() == 1) // the editor before can have had other parameters
+            engine.getInstanceRecord()->publishedParameters.reset();
         engine.init();
         marks = std::make_unique<ChangeMarks>(engine.getNumParameters());
         engine.setHostCallback(
