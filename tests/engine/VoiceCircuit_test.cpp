@@ -63,8 +63,8 @@ BOOST_AUTO_TEST_CASE(scripts) {
         {"legato: the highest key, notes without a gap", "Mode=2 Prior=2", "+60 |4 -60 +62 |4 -62@20 +62@40 |4",
          "0:0+60 16:0+62 34:0+62 "},
         {"mono: the lowest key twice without a gap", "Mode=1 Prior=1", "+60 |4 -60 +60 |4", "0:0+60 16:0+60 "},
-        {"legato: pedal and key go up as the next key goes down", "Mode=2",
-         "+60 |4 P +64 |4 -64 |4 p -60 +67 |4 -67 |", "0:1+60 48:1x 48:2+67 64:2- "},
+        {"legato: pedal and key go up as the next key goes down", "Mode=2", "+60 |4 P +64 |4 -64 |4 p -60 +67 |4 -67 |",
+         "0:1+60 48:1x 48:2+67 64:2- "},
         {"duo", "Mode=4", "+48 |4 +67 |4 -48 |4 -67 |4", "0:0+48 48:0- "},
 
         // 1/64 at 120 beats a minute is 86 chunks; steps begin with a call
