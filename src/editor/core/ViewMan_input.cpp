@@ -62,12 +62,13 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
     const Click click = {point, milliseconds, pressed, overlays->getNumChanges(), canBeDouble};
     const bool isQuick = lastClick && milliseconds - lastClick->milliseconds <= k_DoubleClickTime;
     const bool isSecond = isQuick && lastClick->point == point;
-    // What the first press has opened there, or uncovered, isn't meant by the second, nor by a third.
+    // What the first press has opened there, or uncovered, isn't meant by the second.
+    const bool hasOpened = lastClick && lastClick->overlayChanges != click.overlayChanges;
     if (isQuick && std::abs(lastClick->point.x - point.x) <= k_ClickDistance &&
         std::abs(lastClick->point.y - point.y) <= k_ClickDistance &&
-        (lastClick->control.get() != getControlAt(toGui(lastClick->point)) ||
-         lastClick->overlayChanges != click.overlayChanges)) {
-        lastClick->milliseconds = milliseconds;
+        (hasOpened || lastClick->control.get() != getControlAt(toGui(lastClick->point)))) {
+        if (hasOpened) // a question isn't meant by a third one either
+            lastClick->milliseconds = milliseconds;
         return false;
     }
     if (overlays->mouseDown(guiPoint, modifiers)) {

@@ -205,7 +205,8 @@ BOOST_AUTO_TEST_CASE(a_double_click_on_a_button_leaves_what_it_has_opened_alone)
     doubleClick("B");
     BOOST_TEST(find("N").isVisible());
     BOOST_TEST(get("main:#Chrs") == 0);
-    click("N");
+    press(on("N"), 0, 450); // soon after the second one, but who goes on clicking wants something
+    release();
     BOOST_TEST(get("main:#Chrs") == 1);
 }
 
