@@ -82,9 +82,13 @@ private:
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
     const std::string skin(reinterpret_cast<const char*>(data), size);
     static EditorFixture editor("CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
-    editor.write(editor.data / "Data" / "Scripts" / "Quillane.txt", skin);
+    // Each input begins with the same engine and nothing of the one before, or what fails can't be found again.
+    editor.close();
+    const std::filesystem::path file = editor.data / "Data" / "Scripts" / "Quillane.txt";
+    editor.write(file, skin);
+    std::filesystem::remove(file.string() + ".unsaved");
     static const std::string initial = editor.engine.getStateInfo("#pgm=Initial");
-    editor.engine.setStateInfo(initial.data(), static_cast<int>(initial.size()), true); // or no input fails again
+    editor.engine.setStateInfo(initial.data(), static_cast<int>(initial.size()), true);
     editor.set("PCore:GScale", 0);
     editor.openForAuthors();
     const AM_Rect painted{0, 0, 250, 250}; // skins can ask for millions of pixels
