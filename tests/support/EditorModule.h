@@ -13,12 +13,12 @@
 ///     editor.get("Edit:S0");
 class EditorModule final : public AM_AudioObject {
 public:
-    EditorModule(AM_EngineServices* engine, int numWires)
+    EditorModule(AM_EngineServices* engine, int numWires, bool keepsWires)
         : AM_AudioObject(engine, "Edit: Editor"), wires(static_cast<size_t>(numWires)) {
         table = {AM_ParamInfo("Grid", "GridStructure", AM_Param_Data, 0, sizeof grid, 0),
                  AM_ParamInfo("Cmds", "Commands", AM_Param_Integer, 0, 3, 0),
                  AM_ParamInfo("Block", "Block", AM_Param_Data, 0, sizeof block, 0),
-                 AM_ParamInfo("WSeq", "WireSequence", AM_Param_Text, 0, sizeof sequence, 0),
+                 AM_ParamInfo("WSeq", keepsWires ? "WireSequence" : "Unused", AM_Param_Text, 0, sizeof sequence, 0),
                  AM_ParamInfo("WCol", "WireColorMap", AM_Param_Text, 0, sizeof colours, 0),
                  AM_ParamInfo("Small", "Small Text", AM_Param_Text, 0, sizeof smallText, 0)};
         for (int i = 0; i < numWires; ++i) {
@@ -63,6 +63,6 @@ private:
     std::vector<int32_t> wires;
 };
 
-template <int numWires> void addEditorModule(Quillane_AudioMan& engine) {
-    engine.addToMainLoop(new EditorModule(&engine, numWires));
+template <int numWires, bool keepsWires = true> void addEditorModule(Quillane_AudioMan& engine) {
+    engine.addToMainLoop(new EditorModule(&engine, numWires, keepsWires));
 }

@@ -1,6 +1,7 @@
 #include "editor/wires/WireIn.h"
 
 #include "editor/controls/Painting.h"
+#include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/wires/WireDesk.h"
 #include "foundation/Format.h"
@@ -84,11 +85,11 @@ void AM_View_WireIn::showValue(int newValue) {
     if (source) {
         setColourIndex(colourIndex);
         getViewMan()->addToControlOrder(this);
-        if (!proxy)
+        if (!getProxy())
             source->setWireColour(getColour(k_WireColourSlot));
     } else {
         getViewMan()->removeFromControlOrder(this);
-        proxy = nullptr;
+        setProxy(nullptr);
     }
     updateWirePath();
     updateWiresFrom(*this);
@@ -99,31 +100,63 @@ bool AM_View_WireIn::findSource() {
     return static_cast<bool>(source);
 }
 
+/// Whom a wire follows: the instrument need not keep it.
+class AM_View_WireIn::ProxyUndo final : public AM_UndoObject {
+public:
+    explicit ProxyUndo(AM_View_WireIn& wire) : AM_UndoObject("wire"), wire(&wire), before(wire.proxy) {}
+
+    bool end() override {
+        if (!wire)
+            return false;
+        wire->proxyUndo = nullptr;
+        after = wire->proxy;
+        return !(after == before);
+    }
+    void undo() override { apply(before); }
+    void redo() override { apply(after); }
+    bool isOfSkin() const override { return false; } // it belongs to a change of the sound
+
+private:
+    void apply(const ControlRef<AM_View_WireIn>& proxy) const {
+        if (wire) {
+            wire->proxy = proxy;
+            wire->updateWirePath();
+        }
+    }
+
+    ControlRef<AM_View_WireIn> wire, before, after;
+};
+
 /// Wires never follow each other in a ring: whatever is passed on along them would have no end.
 void AM_View_WireIn::setProxy(AM_View_WireIn* wire) {
     const AM_View_WireIn* leader = wire;
     while (leader && leader != this)
         leader = leader->proxy.get();
+    if (getViewMan()->getGesture().isOpen() && !proxyUndo) {
+        auto step = std::make_unique<ProxyUndo>(*this);
+        proxyUndo = step.get();
+        getViewMan()->addUndoObject(std::move(step));
+    }
     proxy = leader ? nullptr : wire;
 }
 
-/// The plug that the wire is drawn from. Until a proxy that has got another source is told so, it is the source's.
+/// The plug that the wire is drawn from.
 AM_ViewControl* AM_View_WireIn::getStart() const {
-    if (proxy && proxy->value == value)
-        return proxy.get();
+    if (AM_View_WireIn* const followed = getProxy())
+        return followed;
     return source.get();
 }
 
 void AM_View_WireIn::disconnect() {
     source = nullptr;
-    proxy = nullptr;
+    setProxy(nullptr);
     setPortValue(Port_Source, 0.0f);
     setProperty("WireColor", 0, {});
 }
 
 void AM_View_WireIn::connectTo(const AM_View_WireOut& plug, int colour) {
-    if (proxy && proxy->source.get() != &plug)
-        proxy = nullptr; // it would take the wire back
+    if (!getProxy() || proxy->source.get() != &plug)
+        setProxy(nullptr); // it would take the wire back
     setProperty("WireUp!", 0, plug.getName());
     setProperty("WireColor", 0, std::to_string(colour));
 }
@@ -294,7 +327,8 @@ void AM_View_WireIn::sourceMoved(const char* plugName) {
 
 /// The end of `from` has moved to another input, or nowhere: who follows it goes along.
 void AM_View_WireIn::proxyMoved(AM_View_WireIn& from, AM_View_WireIn* to) {
-    if (proxy.get() == &from) {
+    // When it is told that its proxy has got another source, it still has the old one.
+    if (to == &from ? proxy.get() == &from : getProxy() == &from) {
         if (!to || !to->source) {
             disconnect();
             return;
@@ -305,7 +339,7 @@ void AM_View_WireIn::proxyMoved(AM_View_WireIn& from, AM_View_WireIn* to) {
         const ControlRef<AM_View_WireOut> newSource = to->source;
         wireUp(newSource->getName());
     } else if (to == this) {
-        setProxy(from.proxy.get());
+        setProxy(from.getProxy());
         updateWirePath();
     }
 }

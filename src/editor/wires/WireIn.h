@@ -35,7 +35,8 @@ public:
     void notifyPreferenceChanged(const char* key, const char* value) override;
 
     AM_View_WireOut* getSource() const { return source.get(); }
-    AM_View_WireIn* getProxy() const { return proxy.get(); }
+    /// Who has got another source than its proxy goes alone, until it is back.
+    AM_View_WireIn* getProxy() const { return value != 0 && proxy && proxy->value == value ? proxy.get() : nullptr; }
     const WirePath& getWirePath() const { return path; }
     int getColourIndex() const { return colourIndex; }
     const std::string& getWireId() const { return wireId; }
@@ -78,6 +79,7 @@ private:
     enum Port { Port_Source, Port_Sequence, Port_Colours };
     static constexpr int k_WireColourSlot = 3;
     static constexpr int k_AllWires = 99; // AM_Message_CountWires
+    class ProxyUndo;
     struct WireEntry {
         std::string id;
         ControlRef<AM_View_WireIn> wire;
@@ -127,6 +129,7 @@ private:
     bool sourceLookupPending = false;         // its plug may still come
     ControlRef<AM_View_WireOut> source;
     ControlRef<AM_View_WireIn> proxy;
+    ControlRef<ProxyUndo> proxyUndo; // of the open gesture
     int colourIndex = 0;
 
     AM_Point startPoint = {}, endPoint = {}; // while an end is dragged

@@ -55,7 +55,7 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
         endDragged = true;
     } else {
         desk->newWireFromInput = true;
-        proxy = nullptr;
+        setProxy(nullptr);
         pickNextWireColour();
         startPoint = bounds.getCentre();
         getViewMan()->addToControlOrder(this);
@@ -84,7 +84,7 @@ void AM_View_WireIn::mouseUp(AM_Point point) {
     else if (source && !bounds.contains(point))
         dropOn(dynamic_cast<AM_View_WireIn*>(getViewMan()->getRootControl()->getControlInPoint(point)));
     else if (source) {
-        const bool isClick = std::chrono::steady_clock::now() - pressTime < k_ClickTime && !proxy;
+        const bool isClick = std::chrono::steady_clock::now() - pressTime < k_ClickTime && !getProxy();
         const int before = colourIndex;
         for (int i = 0; isClick && i < k_NumWireColours && colourIndex == before; ++i)
             pickNextWireColour();
@@ -112,8 +112,9 @@ void AM_View_WireIn::finishNewWire(AM_Point point) {
     if (const auto* const plug = dynamic_cast<AM_View_WireOut*>(target))
         connectTo(*plug, colourIndex);
     else if (auto* const wire = dynamic_cast<AM_View_WireIn*>(target); wire && wire->source) {
-        setProxy(wire);
         connectTo(*wire->source, wire->colourIndex);
+        setProxy(wire);
+        updateWirePath();
     }
     if (!source) {
         getViewMan()->removeFromControlOrder(this);

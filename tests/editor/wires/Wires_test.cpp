@@ -36,8 +36,9 @@ constexpr char k_BossPorts[] = "PARAMETER control='W0' port='WireSeqText' module
 
 /// Four inputs, two sources. "W0" is the boss.
 struct Wires : EditorFixture {
-    explicit Wires(const std::string& skin = getSkin(4) + k_BossPorts)
-        : EditorFixture(skin, getEditorTypes(), 0, addEditorModule<4>) {}
+    explicit Wires(const std::string& skin = getSkin(4) + k_BossPorts,
+                   void (*addModules)(Quillane_AudioMan&) = addEditorModule<4>)
+        : EditorFixture(skin, getEditorTypes(), 0, addModules) {}
 
     AM_View_WireIn& wire(int number) { return find<AM_View_WireIn>("W" + std::to_string(number)); }
     void drag(std::string_view from, std::string_view to, int modifiers = 0) {
@@ -260,6 +261,46 @@ BOOST_AUTO_TEST_CASE(a_wire_that_gets_a_colour_becomes_the_boss) {
     other.drag("W1", "W0");
     BOOST_TEST(other.wires() == "1 1<0 0 0");
     BOOST_TEST(other.getText("Edit:WSeq") == other.wire(1).getWireId() + ">" + other.wire(0).getWireId() + ":");
+}
+
+/// An instrument that doesn't keep who follows whom.
+BOOST_AUTO_TEST_CASE(a_wire_of_another_source_lets_go_and_undo_restores_the_chain) {
+    Wires other(getSkin(4), addEditorModule<4, false>);
+    const auto begin = [&] {
+        for (const char* const wire : {"Edit:S0", "Edit:S1", "Edit:S2"})
+            other.set(wire, 0);
+        other.tick();
+        other.drag("Wire@LFO", "W0");
+        other.drag("W1", "W0");
+        BOOST_TEST(other.wires() == "1 1<0 0 0");
+    };
+    struct {
+        bool isFreed; // the host gives W1 another source
+        const char *from, *to, *wires;
+    } static const k_Drags[] = {
+        {true, "W0", "Skin", "0 2 0 0"},  {true, "W0", "W2", "0 2 1 0"},        {false, "W0", "Skin", "0 0 0 0"},
+        {false, "W0", "W2", "0 1<2 1 0"}, {false, "Wire@ENV", "W1", "1 2 0 0"}, {false, "W1", "Skin", "1 0 0 0"},
+        {false, "W1", "W2", "1 0 1<0 0"}, {false, "Wire@ENV", "W0", "2 1 0 0"},
+    };
+    for (const auto& row : k_Drags) {
+        begin();
+        if (row.isFreed)
+            other.set("Edit:S1", 2);
+        other.tick();
+        const std::string before = other.wires();
+        BOOST_TEST_CONTEXT(row.from << " to " << row.to) {
+            other.drag(row.from, row.to);
+            BOOST_TEST(other.wires() == row.wires);
+            for (int i = 0; i < 2; ++i) {
+                other.viewMan().undo();
+                other.tick(2);
+                BOOST_TEST(other.wires() == before);
+                other.viewMan().redo();
+                other.tick(2);
+                BOOST_TEST(other.wires() == row.wires);
+            }
+        }
+    }
 }
 
 BOOST_AUTO_TEST_CASE(texts_that_are_too_long_lose_their_last_items) {
