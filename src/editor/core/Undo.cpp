@@ -1,6 +1,7 @@
 #include "editor/core/Undo.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/OpenHeight.h"
 #include "editor/core/Protocol.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
@@ -147,17 +148,10 @@ void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
 AM_ViewControl_BoundsUndo::AM_ViewControl_BoundsUndo(AM_ViewControl& control, const char* name, bool resize)
     : AM_UndoObject(name), control(&control), before(getState(control)), resize(resize) {}
 
-static float getTakenHeight(const AM_ViewControl& control) {
-    float height = 0;
-    for (const AM_ViewControl* child = control.getFirstChildControl(); child; child = child->getNextControl())
-        height += child->getTakenHeight();
-    return height;
-}
-
-/// The bounds as if nothing in it were collapsed: that can change without a step.
+/// What has collapsed since has changed the height without a step.
 AM_Rect AM_ViewControl_BoundsUndo::getState(const AM_ViewControl& control) {
     AM_Rect bounds = control.getBounds();
-    bounds.height += getTakenHeight(control);
+    bounds.height = getOpenHeight(control);
     return bounds;
 }
 
@@ -171,7 +165,7 @@ void AM_ViewControl_BoundsUndo::apply(AM_Rect bounds) const {
     AM_ViewControl* const moved = control.get();
     if (!moved)
         return;
-    bounds.height -= getTakenHeight(*moved);
+    bounds.height -= getOpenHeight(*moved) - moved->getBounds().height;
     if (resize)
         moved->setBounds(bounds);
     else

@@ -1,5 +1,6 @@
 #include "editor/core/ViewControl.h"
 
+#include "editor/core/OpenHeight.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
 
@@ -24,6 +25,13 @@ AM_Rect AM_ViewControl::getBoundsWithChildren(bool withSiblings) const {
     for (const AM_ViewControl* next = withSiblings ? getNextControl() : nullptr; next; next = next->getNextControl())
         box.unite(next->getBoundsWithChildren(false));
     return box;
+}
+
+float getOpenHeight(const AM_ViewControl& control) {
+    float height = control.getBounds().height;
+    for (const AM_ViewControl* child = control.getFirstChildControl(); child; child = child->getNextControl())
+        height += child->getTakenHeight();
+    return height;
 }
 
 void AM_ViewControl::setBounds(const AM_Rect& newBounds) {
@@ -81,8 +89,8 @@ void AM_ViewControl::moveAndResizeBy(float left, float top, float right, float b
     const auto resized = [](float size, float growth) {
         return std::max(size + growth, std::min(size, k_SmallestSize)); // thin lines stay thin
     };
-    setBounds({bounds.x - left, bounds.y - top, resized(bounds.width, left + right),
-               resized(bounds.height, top + bottom)});
+    setBounds(
+        {bounds.x - left, bounds.y - top, resized(bounds.width, left + right), resized(bounds.height, top + bottom)});
     float edges[] = {left, top, bounds.width - before.width - left, bounds.height - before.height - top};
     tellClones(AM_Message_PrototypeResized, 0, edges);
     if (withSelection)

@@ -1,6 +1,7 @@
 #include "editor/core/ViewControl.h"
 
 #include "bridge/ViewInterface.h"
+#include "editor/core/OpenHeight.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
@@ -75,7 +76,7 @@ void AM_ViewControl::writeControl(std::string& skin) {
         AM_STD::debugLog("%s OUTPUTTING DESPITE DISPOSEFLAG!!!!\n", getName());
     const std::string name = skinValue(getName());
     skin += AM_STD::formatText("\n\nCONTROL type='%s' name='%s' bounds='%.2f %.2f %.2f %.2f'", type->typeName,
-                               name.c_str(), getRelativeX(), getRelativeY(), bounds.width, bounds.height);
+                               name.c_str(), getRelativeX(), getRelativeY(), bounds.width, getOpenHeight(*this));
     if (getParentControl())
         skin += AM_STD::formatText(" parent='%s'", skinValue(getParentControl()->getName()).c_str());
     skin += AM_STD::formatText(" layerMask='%x'", layerMask);

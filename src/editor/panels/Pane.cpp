@@ -1,7 +1,7 @@
 #include "editor/panels/Pane.h"
 
 #include "bridge/ViewInterface.h"
-#include "editor/core/Undo.h"
+#include "editor/core/OpenHeight.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
 #include "editor/graphics/Colour.h"
@@ -74,6 +74,7 @@ void AM_View_Pane::setLayerName(int layer, std::string_view name) {
     if (layer < 0 || layer >= k_MaxLayers)
         return;
     layerNames[layer] = cutText(name, 31);
+    isNamed |= layer == currentLayer;
     if (layer == currentLayer)
         selectLayer(layer);
 }
@@ -114,21 +115,34 @@ void AM_View_Pane::makeCollapsible() {
     typeFlags |= AM_Type_TimerChain;
 }
 
-void AM_View_Pane::updateCollapse(std::string_view layerName) {
-    static constexpr float k_Tolerance = 5; // GUI units: it reaches the parent's lower edge
+/// How far it reaches below its parent while nothing there is collapsed.
+float AM_View_Pane::getReach() const {
+    static constexpr float k_Tolerance = 5; // GUI units
+    const AM_ViewControl* const around = getParentControl();
+    return around ? bounds.y + bounds.height - k_Tolerance - (around->getBounds().y + getOpenHeight(*around)) : 0;
+}
+
+/// Skins that were saved while a pane was collapsed hold its parent without it. So a pane that reaches below its parent
+/// by itself is written as one that has become collapsible later.
+const AM_ControlTypeInfo* AM_View_Pane::getControlType() const {
+    return collapsible && getReach() <= 0 ? &collapsibleTypeInfo : &typeInfo;
+}
+
+void AM_View_Pane::updateCollapse(std::string_view layerName, bool isRead) {
     const bool wasCollapsed = std::exchange(collapsed, layerName == "-");
     AM_ViewControl* const around = getParentControl();
-    if (!around || (collapsed && wasCollapsed))
+    if (!around || (collapsed == wasCollapsed && !isRead))
         return;
+    const float reach = getReach();
     AM_Rect box = around->getBounds();
-    const float overhang = bounds.y + bounds.height - k_Tolerance - (box.y + box.height);
-    takenHeight = collapsed && overhang < 0 ? bounds.height : 0;
-    if (collapsed ? overhang < 0 : overhang > 0) {
-        if (isInEditMode() && getViewMan()->getGesture().isOpen())
-            getViewMan()->addUndoObject(std::make_unique<AM_ViewControl_BoundsUndo>(*around, "collapse", true));
-        box.height += collapsed ? -bounds.height : bounds.height;
+    if (isRead && reach > 0)
+        takenHeight = bounds.height;
+    if (!collapsed)
+        box.height += std::exchange(takenHeight, 0.f);
+    else if (takenHeight == 0 && reach < 0)
+        box.height -= takenHeight = bounds.height;
+    if (box != around->getBounds())
         around->setBounds(box);
-    }
 }
 
 AM_ViewControl* AM_View_Pane::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layers, bool relative) {
@@ -310,22 +324,23 @@ void AM_View_Pane::getProperties(PropertyRows& rows) {
     constexpr SkinLine isRead{.written = SkinLine::Never};
     AM_ViewControl::getProperties(rows);
     addLayerRows(rows, layerNames);
-    rows.insert(rows.end(), {{"BlendMode", &blendMode, 0, 10, 1, 1, &k_BlendModeNames},
-                             {"Inset", &inset, 0, 10, 0, 1},
-                             {"Radius", &radius, 0, 30, 12, 0.1f},
-                             {"useOffscreen", &useOffscreen, false},
-                             {"keepOffscreenCached", &keepOffscreenCached, true},
-                             {"filtersOnBackground", &filtersOnBackground, true},
-                             {"isAboveOverlays", &isAboveOverlays, false},
-                             {"Z Layer", &orderLevel, 0, 127, 0, 1},
-                             {"clickThrough", &clickThrough, false},
-                             {"disableStandardMenu", &disableStandardMenu, false},
-                             {"movable", &movable, false},
-                             {"hideOnInit", &hideOnInit, false},
-                             {"RackMember", &rackMember, false},
-                             {"collapsible", &collapsible, false, {}, isRead}, // the type says it
-                             {"OScache", &keepOffscreenCached, true, {.others = true}, isRead},
-                             {"FxOnback", &filtersOnBackground, true, {.others = true}, isRead}});
+    rows.insert(rows.end(),
+                {{"BlendMode", &blendMode, 0, 10, 1, 1, &k_BlendModeNames},
+                 {"Inset", &inset, 0, 10, 0, 1},
+                 {"Radius", &radius, 0, 30, 12, 0.1f},
+                 {"useOffscreen", &useOffscreen, false},
+                 {"keepOffscreenCached", &keepOffscreenCached, true},
+                 {"filtersOnBackground", &filtersOnBackground, true},
+                 {"isAboveOverlays", &isAboveOverlays, false},
+                 {"Z Layer", &orderLevel, 0, 127, 0, 1},
+                 {"clickThrough", &clickThrough, false},
+                 {"disableStandardMenu", &disableStandardMenu, false},
+                 {"movable", &movable, false},
+                 {"hideOnInit", &hideOnInit, false},
+                 {"RackMember", &rackMember, false},
+                 {"collapsible", &collapsible, false, {}, getReach() > 0 ? SkinLine{} : isRead}, // see its type
+                 {"OScache", &keepOffscreenCached, true, {.others = true}, isRead},
+                 {"FxOnback", &filtersOnBackground, true, {.others = true}, isRead}});
 }
 
 void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view value) {
@@ -340,10 +355,12 @@ void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view v
         return;
     }
     AM_ViewControl::setProperty(name, id, value);
+    if (name == "collapsible")
+        collapsed = collapsible && layerNames[currentLayer] == "-";
     if (name != "layer" || id < 0 || id >= k_MaxLayers)
         return;
     if (collapsible && id == currentLayer)
-        updateCollapse(layerNames[id]);
+        updateCollapse(layerNames[id], !std::exchange(isNamed, true));
     const std::optional<AM_ParameterValue> chosen = getPortParameterData(0);
     if (chosen && chosen->number() >= static_cast<float>(id) && chosen->number() < static_cast<float>(id + 1))
         setParameterValue(0, *chosen);

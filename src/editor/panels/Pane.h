@@ -15,7 +15,7 @@ public:
     ~AM_View_Pane() override;
 
     static const AM_ControlTypeInfo typeInfo, collapsibleTypeInfo, roundedTypeInfo;
-    const AM_ControlTypeInfo* getControlType() const override { return collapsible ? &collapsibleTypeInfo : &typeInfo; }
+    const AM_ControlTypeInfo* getControlType() const override;
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
 
     // Layers. The one that shows is the value of port 0.
@@ -72,7 +72,8 @@ private:
     static constexpr int k_RenameLayer = 0x100; // tag of a text entry, the layer added
 
     void switchLayer(float value);
-    void updateCollapse(std::string_view layerName);
+    void updateCollapse(std::string_view layerName, bool isRead = false);
+    float getReach() const;
     void updateAboveOverlays();
     void highlight(const char* name, bool on);
     void reveal(const AM_ViewControl& child);
@@ -88,7 +89,8 @@ private:
     float radius = 12, inset = 0;                                // of the highlight, of the background
     int blendMode = 1;
     bool collapsible = false, collapsed = false;
-    float takenHeight = 0;
+    float takenHeight = 0; // of the parent's, by the collapsed pane
+    bool isNamed = false;  // the layer that it begins with
     bool isAboveOverlays = false; // while it shows, ordered controls don't
     bool countsAsAbove = false;   // the view manager has been told so
     bool pressForwarded = false;  // the parent has taken the press

@@ -104,7 +104,50 @@ BOOST_AUTO_TEST_CASE(a_layer_called_minus_collapses_the_pane) {
     for (int i = 0; i < 2; ++i) {
         pane("Fold").selectLayer(1);
         BOOST_TEST(find("Frame").getBounds().height == 160);
+        pane("Fold").selectLayer(0);
+        BOOST_TEST(find("Frame").getBounds().height == 200);
     }
+}
+
+BOOST_AUTO_TEST_CASE(collapsible_panes_leave_their_parent_as_it_was_saved) {
+    constexpr char k_Fold[] = "CONTROL type='CollPane' name='Fold' bounds='0 40 100 40' parent='Frame'\n"
+                              "PROPERTY control='Fold' name='layer' id='0' value='Open'\n"
+                              "PROPERTY control='Fold' name='layer' id='1' value='-'\n";
+    const auto getHeight = [&] { return find("Frame").getBounds().height; };
+    const auto read = [&](const std::string& skin) {
+        viewMan().parseSetup(skin, true);
+        find("Frame").show();
+    };
+    // One that was saved without the height of the collapsed pane gets it back.
+    read(std::string("CONTROL type='Pane' name='Frame' bounds='0 200 100 40' parent='Skin'\n") + k_Fold);
+    BOOST_TEST(getHeight() == 80);
+    const auto write = [&] {
+        std::string skin;
+        find("Frame").writeControls(skin);
+        find("Frame").writeAllProperties(skin);
+        return skin;
+    };
+    for (const float reach : {0.f, 4.f, 30.f, 100.f}) // below its parent
+        for (const int layer : {0, 1}) {
+            pane("Fold").selectLayer(0);
+            find("Fold").moveTo({find("Fold").getBounds().x, 240 + reach});
+            pane("Fold").selectLayer(layer);
+            BOOST_TEST_CONTEXT(reach << " below, layer " << layer)
+            for (int i = 0; i < 2; ++i) {
+                const std::string saved = write();
+                AM_ViewControl& frame = find("Frame");
+                frame.unlink();
+                delete &frame;
+                read(saved);
+                BOOST_TEST(getHeight() == 80);
+                BOOST_TEST(write() == saved);
+                pane("Fold").selectLayer(1);
+                BOOST_TEST(getHeight() == (reach < 5 ? 40 : 80));
+                BOOST_TEST(write() == saved);
+                pane("Fold").selectLayer(0);
+                BOOST_TEST(getHeight() == 80);
+            }
+        }
 }
 
 BOOST_AUTO_TEST_CASE(a_pane_takes_no_control_that_contains_it) {
