@@ -201,8 +201,8 @@ void AM_ViewControl::deleteControl() {
 
 void AM_ViewControl::setDisposed(bool on, bool withSiblings) {
     for (AM_ViewControl* control = this; control; control = withSiblings ? control->getNextControl() : nullptr) {
-        control->controlFlags =
-            on ? control->controlFlags | AM_Control_Disposed : control->controlFlags & ~AM_Control_Disposed;
+        const unsigned flags = control->controlFlags & ~AM_Control_Selected; // nor is it when it comes back
+        control->controlFlags = on ? flags | AM_Control_Disposed : flags & ~AM_Control_Disposed;
         if (AM_ViewControl* const child = control->getFirstChildControl())
             child->setDisposed(on, true);
     }

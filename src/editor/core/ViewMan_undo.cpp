@@ -53,6 +53,8 @@ void AM_ViewMan::validateUndo() {
 }
 
 void AM_ViewMan::walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool)) {
+    if (mouseTracking) // the rest of the drag belongs to its step, too
+        return;
     // What is under way belongs to the last step, or becomes one.
     gesture.endAll();
     if (history.getOpen())

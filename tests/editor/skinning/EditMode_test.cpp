@@ -425,6 +425,39 @@ BOOST_AUTO_TEST_CASE(keys_change_no_skin_that_plays) {
     BOOST_TEST(skinText() == before);
 }
 
+BOOST_AUTO_TEST_CASE(what_comes_back_is_not_selected) {
+    click("Fader");
+    drag("Fader", 60, 0, platform::ModifierControl);
+    const std::string clone = selected()->getName();
+    viewMan().undo();
+    click("First");
+    viewMan().redo();
+    BOOST_TEST(selected() == &find("First"));
+    key(platform::KeyBack);
+    BOOST_TEST(viewMan().findControl(clone));
+    BOOST_TEST(!viewMan().findControl("First"));
+    click(clone);
+    viewMan().undo();
+    BOOST_TEST(selected() == &find(clone));
+    BOOST_TEST(!viewMan().hasMultipleSelection());
+}
+
+BOOST_AUTO_TEST_CASE(undo_and_redo_wait_for_the_release) {
+    click("Fader");
+    key(platform::KeyRight);
+    const std::string before = skinText();
+    for (void (AM_ViewMan::*const walk)() : {&AM_ViewMan::undo, &AM_ViewMan::redo}) {
+        press(on("Fader"));
+        move({100, 240});
+        (viewMan().*walk)();
+        move({140, 260});
+        release();
+        BOOST_TEST(skinText() != before);
+        viewMan().undo();
+        BOOST_TEST(skinText() == before);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_menu_that_undoes_leaves_no_trace) {
     click("First");
     drag("First", 30, 0);
