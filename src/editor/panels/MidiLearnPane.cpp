@@ -50,7 +50,7 @@ const AM_ControlTypeInfo AM_View_MidiLearnPane::typeInfo = {"MidiLearnPane", 200
                                                             createControlOf<AM_View_MidiLearnPane>};
 
 AM_View_MidiLearnPane::AM_View_MidiLearnPane(AM_ViewMan* viewMan, const AM_Rect& bounds)
-    : AM_View_Pane(viewMan, bounds) {
+    : AM_View_Pane(viewMan, bounds), shown(viewMan->share<Shown>()) {
     setupControl({.ports = k_Ports, .colours = k_Colours, .graphics = k_Graphics, .wantsTimer = true});
     setNumberedName("MidiLearnPane");
     setOrderLevel(k_OrderLevel);
@@ -81,7 +81,11 @@ AM_ViewControl* AM_View_MidiLearnPane::findBeneath(AM_Point point) {
     return getViewMan()->getRootControl()->getControlInPoint(point);
 }
 
+/// One pane at a time: it tries for each control whether a press would reach it.
 void AM_View_MidiLearnPane::collectControls() {
+    if (shown->pane && shown->pane != this && shown->pane->isVisible())
+        return;
+    shown->pane = this;
     const ScopedValue through(clickThrough, true);
     std::vector<AM_ViewControl*> found;
     getViewMan()->getRootControl()->collectHitTestableControls(found, k_OrderLevel - 1);

@@ -31,6 +31,10 @@ protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;
 
 private:
+    struct Shown {
+        ControlRef<AM_View_MidiLearnPane> pane;
+    };
+
     AM_ViewControl* findBeneath(AM_Point point);
     bool pressUsable(AM_ViewControl& control, AM_Point point, int modifiers);
     bool learn(AM_ViewControl& control, AM_Point point);
@@ -38,6 +42,7 @@ private:
     void collectControls();
     void paintOverlay();
 
+    const std::shared_ptr<Shown> shown;
     ControlList controls; // beneath, as far as they can be reached
     int refreshTicks = 0; // they are collected anew on so many ticks: something is moving
     ControlRef<AM_ViewControl> dragTarget;
