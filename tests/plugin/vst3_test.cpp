@@ -675,6 +675,7 @@ BOOST_AUTO_TEST_CASE(messages_that_lie_are_ignored) {
 }
 
 BOOST_AUTO_TEST_CASE(many_threads_at_once, *boost::unit_test::label("threads")) {
+    const Module module; // it stays loaded, as in a host
     std::vector<std::thread> threads;
     for (int thread = 0; thread < 3; ++thread)
         threads.emplace_back([thread] {
