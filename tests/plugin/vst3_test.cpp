@@ -473,6 +473,25 @@ BOOST_AUTO_TEST_CASE(streams_may_be_slow_or_end_early) {
     BOOST_TEST(component.setState(nullptr) == invalidArgument);
 }
 
+BOOST_AUTO_TEST_CASE(its_halves_find_each_other_where_the_host_makes_no_messages) {
+    const Module module;
+    const auto component = module.make<IComponent>(0);
+    const auto controller = module.make<IEditController>(1);
+    component->initialize(nullptr);
+    controller->initialize(nullptr);
+    Reference<IConnectionPoint>::ask(component.get())
+        ->connect(Reference<IConnectionPoint>::ask(controller.get()).get());
+    const auto changes = Reference<ParameterChanges>::adopt(new ParameterChanges);
+    constexpr uint32_t attack = 27;
+    changes->add(attack, 0.7);
+    ProcessData data{};
+    data.inputChanges = changes.get();
+    Reference<IAudioProcessor>::ask(component.get())->process(&data);
+    BOOST_TEST(std::abs(controller->getParamNormalized(attack) - 0.7) < 1e-6);
+    component->terminate();
+    controller->terminate();
+}
+
 /// Everything that the interface allows a host to leave out or to do in another order.
 BOOST_AUTO_TEST_CASE(its_parts_come_and_go_in_any_order) {
     const Module module;

@@ -1,6 +1,7 @@
 #include "plugin/vst3/HostTies.h"
 
 #include "foundation/Unicode.h"
+#include "platform/vst3/Message.h"
 
 #include <string_view>
 #include <utility>
@@ -41,7 +42,7 @@ Reference<IMessage> HostTies::makeMessage(const char* id) const {
     const auto host = Reference<IHostApplication>::ask(context.get());
     void* object = nullptr;
     if (!host || host->createInstance(&IMessage::id, &IMessage::id, &object) != ok || !object)
-        return {};
+        object = static_cast<IMessage*>(new Message);
     const auto message = Reference<IMessage>::adopt(object);
     message->setMessageID(id);
     return message;

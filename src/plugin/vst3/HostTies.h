@@ -20,7 +20,7 @@ public:
     int32_t disconnect(vst3::IConnectionPoint* other);
     void cut(); // both ties
 
-    /// Null when the host makes no messages.
+    /// One of our own when the host makes none.
     vst3::Reference<vst3::IMessage> makeMessage(const char* id) const;
     /// False when there is nobody to hear it.
     bool send(vst3::IMessage* message) const;
