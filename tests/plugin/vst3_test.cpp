@@ -178,6 +178,7 @@ BOOST_AUTO_TEST_CASE(parameters_have_the_numbers_that_projects_keep) {
         numEngine += info.id < 200000;
         numOther += info.id >= 100000 && info.id < 200000;
         BOOST_TEST((info.id < 100000) == bool(info.flags & canAutomate));
+        BOOST_TEST(!(info.flags & isProgramChange)); // hosts would offer presets that are none
         BOOST_TEST(controller.getParamNormalized(info.id) >= 0);
         if (info.id < 200000)
             BOOST_TEST(info.unit >= 1);
@@ -193,6 +194,9 @@ BOOST_AUTO_TEST_CASE(parameters_have_the_numbers_that_projects_keep) {
     UnitInfo unit{};
     BOOST_TEST(units->getUnitInfo(numUnits - 1, &unit) == ok);
     BOOST_TEST(unit.id == 1000);
+    BOOST_TEST(units->getUnitInfo(numUnits - 2, &unit) == ok);
+    BOOST_TEST((unit.id == 999 && unit.programList == -1));
+    BOOST_TEST(units->getProgramListCount() == 0);
     BOOST_TEST(units->getUnitInfo(numUnits - 3, &unit) == ok);
     BOOST_TEST(unit.id == numUnits - 2);
     BOOST_TEST(units->getUnitInfo(numUnits, &unit) != ok);

@@ -5,6 +5,4 @@
 // How VST 3 hosts see the parameters grouped. The engine's modules are the units from 1 on.
 
 constexpr int32_t programUnit = 999, midiUnit = 1000;
-constexpr int32_t programList = 0, noProgramList = -1;
-constexpr const char* programNames[] = {"MyFirstProgram", "MySecondProgram", "MyThirdProgram"};
-constexpr int32_t numPrograms = 3;
+constexpr int32_t noProgramList = -1;

@@ -52,8 +52,8 @@ public:
     int32_t getUnitCount() override;
     int32_t getUnitInfo(int32_t index, vst3::UnitInfo* info) override;
     int32_t getProgramListCount() override;
-    int32_t getProgramListInfo(int32_t index, vst3::ProgramListInfo* info) override;
-    int32_t getProgramName(int32_t list, int32_t program, char16_t* name) override;
+    int32_t getProgramListInfo(int32_t, vst3::ProgramListInfo*) override { return vst3::isFalse; }
+    int32_t getProgramName(int32_t, int32_t, char16_t*) override { return vst3::isFalse; }
     int32_t getProgramInfo(int32_t, int32_t, const char*, char16_t*) override { return vst3::isFalse; }
     int32_t hasProgramPitchNames(int32_t, int32_t) override { return vst3::isFalse; }
     int32_t getProgramPitchName(int32_t, int32_t, int16_t, char16_t*) override { return vst3::isFalse; }

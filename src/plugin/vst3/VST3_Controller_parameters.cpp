@@ -25,8 +25,8 @@ struct HostParameter {
     const char *title, *shortTitle, *units;
     int32_t stepCount, unit, flags;
 };
-constexpr HostParameter programParameter{"ProgramChange", "ProgramChange", "",
-                                         numPrograms - 1, programUnit,     isProgramChange};
+/// Does nothing, but projects know its number. Marked as what its name says it would give hosts three presets to offer.
+constexpr HostParameter programParameter{"ProgramChange", "ProgramChange", "", 2, programUnit, 0};
 constexpr HostParameter midiParameter{"MidiController", "", "Midi", 0, midiUnit, 0};
 constexpr HostParameter bypassParameter{"Bypass", "", "", 1, 0, isBypass};
 
@@ -52,8 +52,6 @@ int getStep(double value, int32_t stepCount) {
 }
 
 std::string toString(uint32_t id, double value) {
-    if (id == k_Vst3_Program)
-        return programNames[getStep(value, programParameter.stepCount)];
     if (id == k_Vst3_Bypass)
         return value > 0.5 ? "On" : "Off";
     return AM_STD::formatText("%.4f", value);

@@ -1,4 +1,4 @@
-// Units, the program list, and which parameter a MIDI controller moves.
+// Units, and which parameter a MIDI controller moves.
 
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
@@ -7,8 +7,6 @@
 #include "plugin/vst3/SharedEngine.h"
 #include "plugin/vst3/Units.h"
 #include "plugin/vst3/VST3_Controller.h"
-
-#include <cstring>
 
 using namespace vst3;
 using AM_STD::debugLog;
@@ -27,17 +25,17 @@ int32_t AM_VST3_Controller::getUnitInfo(int32_t index, UnitInfo* info) {
         return isFalse;
     return answerHost([&] {
         constexpr size_t longestName = 24;
-        const auto describe = [info](int32_t id, std::string_view name, int32_t list) {
-            *info = {.id = id, .parent = 0, .name = {}, .programList = list};
+        const auto describe = [info](int32_t id, std::string_view name) {
+            *info = {.id = id, .parent = 0, .name = {}, .programList = noProgramList};
             copyText(info->name, name);
             return ok;
         };
         if (index == numModules)
-            return describe(programUnit, "ProgramList0Unit", programList);
+            return describe(programUnit, "ProgramList0Unit");
         if (index == numModules + 1)
-            return describe(midiUnit, "midi", noProgramList);
+            return describe(midiUnit, "midi");
         const std::string name = cutText(current->getAudioMan().getModule(index)->longName, longestName);
-        return describe(index + 1, name, noProgramList);
+        return describe(index + 1, name);
     });
 }
 
@@ -47,30 +45,8 @@ int32_t AM_VST3_Controller::selectUnit(int32_t unit) {
 }
 
 int32_t AM_VST3_Controller::getProgramListCount() {
-    const int32_t count = getEngine() ? 1 : 0;
-    debugLog("getProgramListCount() = %d", count);
-    return count;
-}
-
-int32_t AM_VST3_Controller::getProgramListInfo(int32_t index, ProgramListInfo* info) {
-    if (!info || index != 0 || !getEngine())
-        return isFalse;
-    return answerHost([&] {
-        *info = {.id = programList, .name = {}, .programs = numPrograms};
-        copyText(info->name, "MyFirstProgramList");
-        return ok;
-    });
-}
-
-int32_t AM_VST3_Controller::getProgramName(int32_t list, int32_t program, char16_t* name) {
-    if (!name || list != programList || program < 0 || program >= numPrograms || !getEngine())
-        return isFalse;
-    return answerHost([&] {
-        Text answer;
-        copyText(answer, programNames[program]);
-        std::memcpy(name, answer, sizeof answer);
-        return ok;
-    });
+    debugLog("getProgramListCount() = %d", 0);
+    return 0;
 }
 
 int32_t AM_VST3_Controller::getMidiControllerAssignment(int32_t bus, int16_t channel, int16_t controller,
