@@ -1,8 +1,8 @@
 /// Plays the host of the built bundle: what only VST 3 hosts ask, in good order and in bad.
 #include "host/Vst3Host.h"
+#include "plugin/Wrappers.h"
 #include "support/Display.h"
 #include "support/Playing.h"
-#include "support/ProductFolder.h"
 
 #include <algorithm>
 #include <dlfcn.h>
@@ -270,11 +270,11 @@ struct Block {
         return result;
     }
     float getPeak(int channel) const { return *std::max_element(sound[channel], sound[channel] + maxFrames); }
-    void playNote(int32_t noteId, bool on) {
+    void playNote(int32_t noteId, bool on, float tuning = 0) {
         Event event{};
         event.type = on ? noteOnEvent : noteOffEvent;
         if (on)
-            event.noteOn = {3, 60, 0, 0.8f, 0, noteId};
+            event.noteOn = {3, 60, tuning, 0.8f, 0, noteId};
         else
             event.noteOff = {3, 60, 0, noteId, 0};
         events->addEvent(&event);
@@ -380,6 +380,30 @@ BOOST_AUTO_TEST_CASE(notes_end_by_their_number_or_channel) {
         for (int i = 0; i < 400; ++i)
             block.process();
         BOOST_TEST(block.getPeak(0) < 1e-4f);
+    }
+}
+
+/// Hosts may leave the tuning out when the note ends.
+BOOST_AUTO_TEST_CASE(a_note_that_is_tuned_a_little_keeps_its_key) {
+    std::vector<float> untuned;
+    for (const float tuning : {0.f, -1.f, 1.f, -50.f, 50.f}) {
+        Vst3Host host(QUILLANE_BUNDLE);
+        host.setState(toState("#AM=Quillane\n#cm=VCC\nDrft=0\n", QUILLANE_BUNDLE));
+        host.start();
+        Block block(host);
+        block.playNote(57, true, tuning);
+        std::vector<float> sound;
+        for (int i = 0; i < 20; ++i) {
+            block.process();
+            sound.insert(sound.end(), block.sound[0], block.sound[0] + Block::maxFrames);
+        }
+        if (untuned.empty())
+            untuned = sound;
+        BOOST_TEST((sound == untuned), tuning);
+        block.playNote(57, false);
+        for (int i = 0; i < 400; ++i)
+            block.process();
+        BOOST_TEST(block.getPeak(0) < 1e-4f, tuning);
     }
 }
 

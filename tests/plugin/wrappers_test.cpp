@@ -9,23 +9,6 @@
 #include <thread>
 #include <xmmintrin.h>
 
-namespace {
-
-// VST 3 projects keep the length before the text.
-
-std::string toState(const std::string& text, const std::string& plugin) {
-    if (plugin != QUILLANE_BUNDLE)
-        return text;
-    const int32_t length = int32_t(text.size());
-    return std::string(reinterpret_cast<const char*>(&length), sizeof length) + text;
-}
-
-std::string toText(const std::string& state, const std::string& plugin) {
-    return state.substr(plugin == QUILLANE_BUNDLE ? sizeof(int32_t) : 0);
-}
-
-} // namespace
-
 BOOST_AUTO_TEST_SUITE(Wrappers)
 
 BOOST_AUTO_TEST_CASE(whole_numbers_come_back_from_hosts) {

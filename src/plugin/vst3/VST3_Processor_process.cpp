@@ -167,7 +167,8 @@ void AM_VST3_Processor::receiveEvents(IEventList& events) {
 void AM_VST3_Processor::receiveEvent(const Event& event) {
     const auto sendNote = [&](const auto& note, float velocity) {
         const int id = note.noteId == -1 ? note.channel : note.noteId;
-        const float pitch = static_cast<float>(note.pitch) + finite(note.tuning) * 0.01f;
+        // Notes are whole keys. A host may leave the tuning out when a note ends, so less than a semitone moves none.
+        const float pitch = static_cast<float>(note.pitch) + std::trunc(finite(note.tuning) * 0.01f);
         engine->getAudioMan().handleMidiEvent(AM_Midi_Note, id, pitch, velocity, event.sampleOffset);
     };
     switch (event.type) {
