@@ -609,11 +609,15 @@ public:
     int32_t registerEventHandler(IEventHandler*, int32_t) override { return ok; }
     int32_t unregisterEventHandler(IEventHandler*) override { return ok; }
     int32_t registerTimer(ITimerHandler* handler, uint64_t) override {
+        if (!hasTimers)
+            return notImplemented;
         timer = Reference(handler);
         return ok;
     }
     int32_t unregisterTimer(ITimerHandler*) override { return ok; } // and goes on calling
     void tick() { timer->onTimer(); }
+
+    bool hasTimers = true;
 
 private:
     Reference<ITimerHandler> timer;
@@ -694,6 +698,10 @@ BOOST_AUTO_TEST_CASE(an_editor_needs_a_window_and_a_loop) {
     host.view->setFrame(nullptr);
     BOOST_TEST(host.attach() == isFalse);
     host.view->setFrame(host.frame.get());
+    host.frame->hasTimers = false;
+    BOOST_TEST(host.attach() == isFalse);
+    BOOST_TEST(host.display.countChildren(host.window) == 0u);
+    host.frame->hasTimers = true;
     BOOST_TEST(host.attach() == ok);
 
     ViewRect size{10, 20, 810, 620};

@@ -24,10 +24,13 @@ class AM_VST3_ViewInterface::LoopClient final : public Object<IEventHandler, ITi
 public:
     LoopClient(AM_VST3_ViewInterface& view, Reference<IRunLoop> loop) : view(&view), loop(std::move(loop)) {}
 
-    void start(int descriptor) {
+    /// False when the loop has no timers: the editor would stand still.
+    bool start(int descriptor) {
         constexpr uint64_t interval = 25; // milliseconds
-        loop->registerTimer(this, interval);
+        if (loop->registerTimer(this, interval) != ok)
+            return false;
         loop->registerEventHandler(this, descriptor);
+        return true;
     }
     void stop() {
         view = nullptr;
@@ -90,8 +93,10 @@ bool AM_VST3_ViewInterface::open() {
         return isOpened;
     }
     loopClient = Reference<LoopClient>::adopt(new LoopClient(*this, std::move(loop)));
-    loopClient->start(editor.get()->getWindow().getFileDescriptor());
-    return true;
+    if (loopClient->start(editor.get()->getWindow().getFileDescriptor()))
+        return true;
+    close();
+    return false;
 }
 
 int32_t AM_VST3_ViewInterface::removed() {
