@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <optional>
+#include <string>
 #include <string_view>
 
 class AM_AudioMan;
@@ -12,12 +13,15 @@ class ChangeMarks;
 /// are presets or steps of the host's undo, and what the user has locked and set since stays.
 class HostStates {
 public:
+    HostStates() = default;
+    explicit HostStates(AM_AudioMan& newEngine);
+
     /// Marks the state as new unless it is the one that is there. False when the text is none: nothing has changed
     /// then.
     bool load(AM_AudioMan& engine, ChangeMarks& marks, std::string_view state);
 
 private:
     std::optional<std::chrono::steady_clock::time_point> first;
-    bool wasEditorOpen = false; // before the first one: the user may have locked something
-    int openingsInState = 0;
+    std::string ownSettings;     // and locks, as they were before the user could change them
+    bool hasUserChanges = false; // of those, before the first state
 };

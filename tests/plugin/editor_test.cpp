@@ -257,6 +257,23 @@ EVERY_WRAPPER(a_state_of_the_host_ends_what_undo_knows) {
     }
 }
 
+/// Some hosts show the editor of an instance before they give it its song's state.
+EVERY_WRAPPER(an_open_editor_takes_nothing_from_the_song) {
+    const std::string song = toState("#AM=Quillane\n#cm=VCF0\nCut=60\n#lock=VCF0:Cut\n#cm=PCore\nGScale=2\n", plugin);
+    for (const bool isTouched : {false, true}) {
+        EditorHost editor(plugin, true);
+        editor.open();
+        editor.run();
+        if (isTouched)
+            editor.setScale(4);
+        editor.run();
+        editor.host->setState(song);
+        const std::string state = editor.host->getState();
+        BOOST_TEST((state.find("#lock=VCF0:Cut") != state.npos) == !isTouched);
+        BOOST_TEST((state.find("GScale=2") != state.npos) == !isTouched);
+    }
+}
+
 EVERY_WRAPPER(what_the_host_automates_is_shown) {
     EditorHost editor(plugin, true);
     editor.open();

@@ -43,6 +43,7 @@ Result AM_AAX_Parameters::EffectInit() {
         audioMan->setHostName("Pro Tools");
         audioMan->setApiName("AAX");
         audioMan->init();
+        hostStates = HostStates(*audioMan);
         addParameters();
         audioMan->setHostCallback(
             [](int type, int value, void* self) { static_cast<AM_AAX_Parameters*>(self)->receiveReport(type, value); },

@@ -99,6 +99,7 @@ AM_VST_base::AM_VST_base(audioMasterCallback host, int32_t uniqueID) : AudioEffe
     introduceHost(engine);
     engine.setApiName("VST2");
     engine.init();
+    hostStates = HostStates(engine);
     changeMarks = std::make_unique<ChangeMarks>(engine.getNumParameters(false));
     heldParameters = std::make_unique<HeldParameters>(engine.getNumParameters(false));
     audioMan = &engine;

@@ -28,6 +28,7 @@ int32_t AM_VST3_Controller::initialize(FUnknown* context) {
             debugLog("AudioMan IS NULL IN VST3 CONTROLLER., Creating temporary.");
             setEngine(SharedEngine::create(productCode));
             ownsAudioMan = true;
+            hostStates = HostStates(getEngine()->getAudioMan());
         }
         debugLog("DO WE HAVE A BYPASS? %d", getEngine()->getAudioMan().hasBypassParameter());
         isInitialised = true;

@@ -67,7 +67,7 @@ void AM_VST3_Processor::createAudioMan() {
     audioMan.getParaMan()->setParameterChangeListener(this);
     if (const std::string preset = getPresetFile(audioMan); preset == "default.v2o" || preset == "...")
         audioMan.setPresetFileName("initialize");
-    hostStates = {};
+    hostStates = HostStates(audioMan);
     debugLog("/ INIT AudioProcessor %d", productCode);
 }
 
