@@ -206,6 +206,7 @@ EVERY_WRAPPER(automation_goes_on_beside_the_fader_that_is_held) {
     editor.display.move(50, 150);
     editor.display.press();
     editor.run();
+    host.render(512); // the host has heard of the press
     for (const int parameter : {attack, decay})
         host.setParameter(parameter, 0.9f);
     host.render(512);
@@ -213,8 +214,13 @@ EVERY_WRAPPER(automation_goes_on_beside_the_fader_that_is_held) {
     song->setState(host.getState());
     BOOST_TEST(std::abs(song->getParameter(attack) - 0.5f) < 0.02f);
     BOOST_TEST(std::abs(song->getParameter(decay) - 0.9f) < 0.01f);
+    editor.lastValue = -1;
     editor.display.release();
     editor.run();
+    BOOST_TEST(host.getParameter(attack) == song->getParameter(attack)); // it reads what sounds
+    if (plugin == QUILLANE_BUNDLE)                                       // and hears it: it may go by what it has set
+        BOOST_TEST(editor.lastValue == host.getParameter(attack));
+    BOOST_TEST((editor.edits.back() == std::pair(Edit::end, attack)));
     host.setParameter(attack, 0.9f);
     host.render(512);
     BOOST_TEST(std::abs(host.getParameter(attack) - 0.9f) < 0.01f);
@@ -301,6 +307,16 @@ EVERY_WRAPPER(the_host_hears_of_a_preset_chosen_in_the_editor) {
     editor.display.click();
     editor.run();
     BOOST_TEST(editor.host->getParameter(attack) == 1);
+
+    // What the host has set before, and what gets to the engine only now
+    editor.host->setParameter(attack, 0.25f);
+    editor.display.click();
+    editor.run();
+    editor.host->start();
+    editor.host->render(512);
+    const auto song = PluginHost::load(plugin);
+    song->setState(editor.host->getState());
+    BOOST_TEST(editor.host->getParameter(attack) == song->getParameter(attack));
 }
 
 EVERY_WRAPPER(keys_of_the_host_reach_what_was_touched_last) {

@@ -4,12 +4,15 @@
 #include "engine/AudioMan.h"
 #include "foundation/LogExceptions.h"
 #include "plugin/ProductEngine.h"
+#include "plugin/vst3/Parameter.h"
 
 #include <algorithm>
 #include <limits>
 #include <mutex>
 
 namespace {
+
+constexpr float unknown = std::numeric_limits<float>::quiet_NaN(); // equals no value
 
 std::mutex registration;
 std::vector<std::weak_ptr<SharedEngine>> living;
@@ -45,7 +48,7 @@ SharedEngine::SharedEngine(std::unique_ptr<AM_AudioMan> newEngine)
       held(engine->getNumParameters(false)) {
     tellLatency();
     for (auto& value : hostValues)
-        value = std::numeric_limits<float>::quiet_NaN(); // equals none
+        value = unknown;
     engine->setHostCallback(
         [](int type, int value, void* self) { static_cast<SharedEngine*>(self)->receiveReport(type, value); }, this);
 }
@@ -56,6 +59,15 @@ SharedEngine::~SharedEngine() {
         if (engine->getNumInstances() == 1)
             engine->saveMidiAssignments();
     });
+}
+
+bool SharedEngine::refuses(const OrviParameter& parameter, double hostValue) {
+    const int index = parameter.getRecord().ParamID;
+    if (!held.isHeld(index))
+        return false;
+    if (parameter.toNormalized(engine->getParameterValue(index, false)) != hostValue) // no echo
+        noteHostValue(index, unknown);
+    return true;
 }
 
 uint32_t SharedEngine::tellLatency() {

@@ -9,6 +9,7 @@
 #include <vector>
 
 class AM_AudioMan;
+class OrviParameter;
 
 /// An engine with what its processor, controller and view tell each other. Whoever of them goes last ends it.
 class SharedEngine {
@@ -32,6 +33,8 @@ public:
     }
 
     HeldParameters& getHeldParameters() { return held; }
+    /// Whether the user holds what the host wants to set. Then the host doesn't know its value any more.
+    bool refuses(const OrviParameter& parameter, double hostValue);
 
     uint32_t tellLatency(); // what the host asks for
     /// True once after each change that the host doesn't know of, for whoever can tell it.

@@ -81,7 +81,7 @@ void AM_VST3_Controller::setEngine(std::shared_ptr<SharedEngine> newEngine) {
         const std::lock_guard guard(lock);
         std::swap(engine, last);
     }
-    copyEngineValues();
+    forgetHostValues();
     if (const auto shown = getView())
         shown->engineChanged();
 }
@@ -115,7 +115,7 @@ int32_t AM_VST3_Controller::setComponentState(IBStream* stream) {
         debugLog("setComponentState called on controller");
         if (const auto current = getEngine(); current && ownsAudioMan && stream)
             loadState(*stream, *current, hostStates); // the processor's engine has it already
-        copyEngineValues();
+        forgetHostValues();
         if (const auto shown = getView())
             shown->presentPresetChanged();
         passOnLatency();
@@ -161,7 +161,7 @@ void AM_VST3_Controller::beginEdit(uint32_t id) {
 void AM_VST3_Controller::performEdit(uint32_t id, double value) {
     if (const int index = findIndex(id); index >= 0) {
         const std::lock_guard guard(lock);
-        values[static_cast<size_t>(index)] = value;
+        values[static_cast<size_t>(index)] = ofEngine;
     }
     if (const auto host = getHandler())
         host->performEdit(id, value);
@@ -173,7 +173,7 @@ void AM_VST3_Controller::endEdit(uint32_t id) {
 }
 
 void AM_VST3_Controller::presetLoaded() {
-    copyEngineValues();
+    forgetHostValues();
     if (const auto host = getHandler())
         host->restartComponent(IComponentHandler::valuesChanged);
 }

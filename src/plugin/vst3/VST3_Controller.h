@@ -3,11 +3,13 @@
 #include "plugin/HostStates.h"
 #include "plugin/vst3/HostTies.h"
 
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <vector>
 
 class AM_AudioMan;
+struct AM_ParamInfo;
 class AM_VST3_ViewInterface;
 class SharedEngine;
 
@@ -73,11 +75,11 @@ public:
 
 private:
     void setEngine(std::shared_ptr<SharedEngine> newEngine);
-    void copyEngineValues();
+    void forgetHostValues();
     int findIndex(uint32_t id) const; // -1 for none
     vst3::Reference<vst3::IComponentHandler> getHandler() const;
     vst3::Reference<AM_VST3_ViewInterface> getView() const; // null until the host has asked for one
-    void showHostValue(uint32_t id, double value);
+    void showHostValue(SharedEngine& current, const AM_ParamInfo& parameter, double value);
     void endView();
 
     const int32_t productCode;
@@ -91,5 +93,6 @@ private:
     std::shared_ptr<SharedEngine> engine;
     vst3::Reference<vst3::IComponentHandler> handler;
     vst3::Reference<AM_VST3_ViewInterface> view;
-    std::vector<double> values; // as the host sees them: the engine's parameters, then the others
+    std::vector<double> values; // as the host has set them: the engine's parameters, then the others
+    static constexpr double ofEngine = std::numeric_limits<double>::quiet_NaN(); // in place of one of these
 };

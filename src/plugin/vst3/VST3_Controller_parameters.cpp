@@ -115,21 +115,16 @@ int32_t AM_VST3_Controller::getParameterInfo(int32_t index, ParameterInfo* info)
     });
 }
 
-/// All values as the engine has them now, for a host that reads them. Others hear of them with the next block.
-void AM_VST3_Controller::copyEngineValues() {
+/// From now on a host reads what the engine has, also while what it has set before is on its way there.
+void AM_VST3_Controller::forgetHostValues() {
     const std::shared_ptr<SharedEngine> current = getEngine();
     if (!current)
         return;
     AM_AudioMan& audioMan = current->getAudioMan();
-    const int count = audioMan.getNumParameters(false);
-    std::vector<double> copy(static_cast<size_t>(count));
-    for (int i = 0; i < count; ++i) {
-        copy[static_cast<size_t>(i)] =
-            normalize(*audioMan.getParameterInfo(i, false), audioMan.getParameterValue(i, false));
-    }
+    const auto count = static_cast<size_t>(audioMan.getNumParameters(false));
     const std::lock_guard guard(lock);
-    values.resize(copy.size() + 1 + numMidiParameters + audioMan.hasBypassParameter());
-    std::copy(copy.begin(), copy.end(), values.begin());
+    values.resize(count + 1 + numMidiParameters + audioMan.hasBypassParameter());
+    std::fill_n(values.begin(), count, ofEngine);
 }
 
 double AM_VST3_Controller::getParamNormalized(uint32_t id) {
@@ -145,7 +140,10 @@ double AM_VST3_Controller::getParamNormalized(uint32_t id) {
     if (const std::shared_ptr<SharedEngine> current = getEngine(); current && id < k_Vst3_Midi) {
         AM_AudioMan& audioMan = current->getAudioMan();
         const float engineValue = audioMan.getParameterValue(index, false);
-        if (normalize(*audioMan.getParameterInfo(index, false), engineValue) == value)
+        const double normalised = normalize(*audioMan.getParameterInfo(index, false), engineValue);
+        if (std::isnan(value))
+            value = normalised;
+        if (value == normalised)
             current->noteHostValue(index, engineValue);
     }
     return value;
@@ -157,29 +155,27 @@ int32_t AM_VST3_Controller::setParamNormalized(uint32_t id, double value) {
         if (index < 0 || std::isnan(value))
             return isFalse;
         value = std::clamp(value, 0.0, 1.0);
+        const std::shared_ptr<SharedEngine> current = getEngine();
+        const auto parameter = current ? OrviParameter::find(current->getAudioMan(), id) : std::nullopt;
+        if (parameter && current->refuses(*parameter, value))
+            return ok;
         {
             const std::lock_guard guard(lock);
             if (index >= static_cast<int>(values.size()))
                 return isFalse;
             values[static_cast<size_t>(index)] = value;
         }
-        showHostValue(id, value);
+        if (parameter)
+            showHostValue(*current, parameter->getRecord(), value);
         passOnLatency();
         return ok;
     });
 }
 
-void AM_VST3_Controller::showHostValue(uint32_t id, double value) {
+void AM_VST3_Controller::showHostValue(SharedEngine& current, const AM_ParamInfo& parameter, double value) {
     const Reference<AM_VST3_ViewInterface> shown = getView();
-    const std::shared_ptr<SharedEngine> current = getEngine();
-    const auto parameter = shown && current ? OrviParameter::find(current->getAudioMan(), id) : std::nullopt;
-    if (!parameter)
-        return;
-    const int index = parameter->getRecord().ParamID;
-    if (current->getHeldParameters().isHeld(index)) // the user has gone on
-        return;
-    if (!shown->showHostValue(index, fromHostValue(parameter->getRecord(), value)))
-        current->getMarks().markParameter(index);
+    if (shown && !shown->showHostValue(parameter.ParamID, fromHostValue(parameter, value)))
+        current.getMarks().markParameter(parameter.ParamID);
 }
 
 // Texts and plain values

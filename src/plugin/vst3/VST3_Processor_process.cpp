@@ -140,9 +140,9 @@ void AM_VST3_Processor::setParameter(uint32_t id, double value) {
     const std::optional<OrviParameter> parameter = OrviParameter::find(audioMan, id);
     if (!parameter)
         return;
-    const int index = parameter->getRecord().ParamID;
-    if (engine->getHeldParameters().isHeld(index))
+    if (engine->refuses(*parameter, value))
         return;
+    const int index = parameter->getRecord().ParamID;
     const float plain = static_cast<float>(parameter->toPlain(value));
     engine->noteHostValue(index, plain);
     {

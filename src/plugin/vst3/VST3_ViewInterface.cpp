@@ -10,6 +10,7 @@
 #include "plugin/EditorScale.h"
 #include "plugin/ProductEngine.h"
 #include "plugin/vst3/HostTies.h"
+#include "plugin/vst3/Parameter.h"
 #include "plugin/vst3/SharedEngine.h"
 #include "plugin/vst3/VST3_Controller.h"
 
@@ -255,8 +256,14 @@ void AM_VST3_ViewInterface::setParameterAutomated(int parameter, float value) {
 
 void AM_VST3_ViewInterface::endEdit(int parameter) {
     hold(parameter, false);
-    if (controller)
-        controller->endEdit(static_cast<uint32_t>(parameter));
+    if (!controller)
+        return;
+    AM_AudioMan& audioMan = engine->getAudioMan();
+    const AM_ParamInfo* const info = audioMan.getParameterInfo(parameter, true);
+    const float value = audioMan.getParameterValue(parameter, true);
+    if (info && !engine->isKnownToHost(info->ParamID, value)) // it has set another one meanwhile, which was left out
+        setParameterAutomated(parameter, static_cast<float>(OrviParameter(info).toNormalized(value)));
+    controller->endEdit(static_cast<uint32_t>(parameter));
 }
 
 void AM_VST3_ViewInterface::storeProgramName(const char*) {
