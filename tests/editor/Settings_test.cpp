@@ -25,13 +25,15 @@ std::vector<std::string> readSettings() {
     return lines;
 }
 
-/// All controls of both kinds. What the plain ones hold comes from their classes, but for texts that number them.
-std::string makeSkin() {
+/// Controls of both kinds, of all types or of one. What the plain ones hold comes from their classes, but for texts
+/// that number them.
+std::string makeSkin(const AM_ControlTypeInfo* only = nullptr) {
     std::string skin = k_Parts;
     for (const char* const kind : {"plain ", "a "})
         for (const AM_ControlTypeInfo* const type : getEditorTypes().controls)
-            skin += std::string("CONTROL type='") + type->typeName + "' name='" + kind + type->typeName +
-                    "' bounds='10 10 60 40' parent='Skin' layerMask='1'\n";
+            if (!only || type == only)
+                skin += std::string("CONTROL type='") + type->typeName + "' name='" + kind + type->typeName +
+                        "' bounds='10 10 60 40' parent='Skin' layerMask='1'\n";
     for (const std::string& line : readSettings())
         if (line.find("control='plain ") == line.npos || line.find("name='labeltext'") != line.npos)
             skin += line + "\n";
@@ -109,12 +111,12 @@ BOOST_AUTO_TEST_CASE(clones_have_every_setting) {
 
 BOOST_AUTO_TEST_CASE(every_entry_of_edit_mode_can_be_undone) {
     constexpr int k_MostAlike = 2; // of one sub-menu
-    SkinAuthor author(makeSkin());
-    author.write(author.data / "Data/Scripts/Inject.txt",
-                 "CONTROL type='Knob' name='injected' bounds='0 0 20 20' parent='*placeholder*'\n");
-    AM_ViewMan& viewMan = author.viewMan();
-    const auto getSkin = [&] { return write(author.find("Skin")); };
     for (const AM_ControlTypeInfo* const type : getEditorTypes().controls) {
+        SkinAuthor author(makeSkin(type)); // it is written after every step, so it is small
+        author.write(author.data / "Data/Scripts/Inject.txt",
+                     "CONTROL type='Knob' name='injected' bounds='0 0 20 20' parent='*placeholder*'\n");
+        AM_ViewMan& viewMan = author.viewMan();
+        const auto getSkin = [&] { return write(author.find("Skin")); };
         const std::string name = std::string("a ") + type->typeName;
         std::map<int, int> tried; // in each sub-menu
         for (size_t entry = 1;; ++entry) {
