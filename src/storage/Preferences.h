@@ -12,11 +12,17 @@ struct AM_ProcessDescription;
 
 class AM_View_IPreferenceListener;
 
-/// How the preferences pane offers a preference.
+/// How the preferences pane offers a preference, and who listens to it.
 struct AM_PreferenceUIInfo {
+    struct Listener {
+        AM_View_IPreferenceListener* listener;
+        const void* editor; // in which it lives
+        bool hasNews = false;
+    };
+
     int kind = -1; // 2 a list of choices
     std::vector<std::string> choices;
-    std::vector<AM_View_IPreferenceListener*> listeners;
+    std::vector<Listener> listeners;
 };
 
 struct AM_PreferenceRecord {

@@ -6,11 +6,13 @@
 #include "storage/ScriptLine.h"
 
 #include <algorithm>
+#include <utility>
 
 static constexpr int k_MaxInstances = 32;
 static constexpr size_t k_MaxAuthorLength = 126;
 static constexpr int k_Message_PrintHost = 163;
 
+static std::mutex instancesLock;
 static AM_PreferencesView* instances[k_MaxInstances];
 static int instanceCount = 0;
 
@@ -20,6 +22,7 @@ static std::string toField(const char* text) {
 
 AM_PreferencesView* AM_PreferencesView::getInstance(const char* name) {
     const std::string field = toField(name);
+    const std::lock_guard guard(instancesLock);
     for (AM_PreferencesView* instance : instances)
         if (instance && instance->name == field) {
             AM_STD::debugLog("found existing AM_PreferencesView");
@@ -33,6 +36,7 @@ AM_PreferencesView* AM_PreferencesView::getInstance(const char* name) {
 }
 
 void AM_PreferencesView::destroy(AM_PreferencesView* instance) {
+    const std::lock_guard guard(instancesLock);
     for (AM_PreferencesView*& entry : instances)
         if (instance && entry == instance) {
             AM_STD::debugLog("AM_PreferencesView::destroy instance destroyed");
@@ -71,22 +75,31 @@ AM_PreferenceRecord* AM_PreferencesView::getSetupPreferences(const char* group, 
     return chosen ? chosen : find(defaultsList, group, key, id);
 }
 
-const char* AM_PreferencesView::getSkinDefault(const char* group, const char* key, int id) {
+std::optional<std::string> AM_PreferencesView::getSkinDefault(const char* group, const char* key, int id) {
+    const std::lock_guard guard(lock);
     const AM_PreferenceRecord* const record = find(defaultsList, group, key, id);
-    return record ? record->value.c_str() : nullptr;
+    return record ? std::optional(record->value) : std::nullopt;
 }
 
-const char* AM_PreferencesView::getPreferenceValue(const char* group, const char* key, int id) {
-    const AM_PreferenceRecord* record = getSetupPreferences(group, key, id);
-    return record ? record->value.c_str() : nullptr;
+std::optional<std::string> AM_PreferencesView::getPreferenceValue(const char* group, const char* key, int id) {
+    const std::lock_guard guard(lock);
+    const AM_PreferenceRecord* const record = getSetupPreferences(group, key, id);
+    return record ? std::optional(record->value) : std::nullopt;
 }
 
-AM_PreferenceRecord* AM_PreferencesView::getPreferenceAt(int index) {
-    return index >= 0 && index < getNumPreferences() ? &*std::next(setupList.begin(), index) : nullptr;
+std::vector<AM_PreferenceRecord> AM_PreferencesView::getPreferences() {
+    const std::lock_guard guard(lock);
+    return {setupList.begin(), setupList.end()};
+}
+
+std::string AM_PreferencesView::getAuthor() {
+    const std::lock_guard guard(lock);
+    return author;
 }
 
 bool AM_PreferencesView::setPreference(const char* group, const char* key, const char* value, int id, int type,
                                        const AM_ProcessDescription& description, bool store, bool notify) {
+    const std::lock_guard guard(lock);
     store = store && !AM_Preferences::isLoading();
     const std::string newValue = toField(value);
     const bool forFile = type == 0 || type == 1 || type == 3;
@@ -112,21 +125,14 @@ bool AM_PreferencesView::setPreference(const char* group, const char* key, const
     else if (record->value != newValue)
         record->changed = true;
     record->value = newValue;
-    const bool stored = !store || storePreferences(description);
-    if (notify) {
-        // A listener may take itself or others off the list.
-        const std::vector<AM_View_IPreferenceListener*> listeners = record->uiInfo.listeners;
-        for (AM_View_IPreferenceListener* listener : listeners) {
-            const auto& current = record->uiInfo.listeners;
-            if (std::find(current.begin(), current.end(), listener) != current.end())
-                listener->notifyPreferenceChanged(record->key.c_str(), newValue.c_str());
-        }
-    }
-    return stored;
+    for (auto& each : record->uiInfo.listeners)
+        each.hasNews |= notify;
+    return !store || storePreferences(description);
 }
 
 void AM_PreferencesView::setAuthor(const char* text) {
     const std::string newAuthor = cutText(text, k_MaxAuthorLength);
+    const std::lock_guard guard(lock);
     authorChanged = !AM_Preferences::isLoading() && (authorChanged || author != newAuthor);
     author = newAuthor;
 }
@@ -170,10 +176,11 @@ bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& descripti
 /// A preference that has just been added holds a default. If the file has got a value for it meanwhile, that one
 /// counts.
 bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& description, AM_PreferenceRecord* added) {
+    const std::lock_guard guard(lock);
     std::list<AM_PreferenceRecord> records = setupList;
     std::string newAuthor = author;
     FileMerger merger(records, newAuthor, authorChanged);
-    const platform::FolderLock lock = AM_Preferences::lockPreferences(description);
+    const platform::FolderLock fileLock = AM_Preferences::lockPreferences(description);
     AM_Preferences::loadPreferences(description, merger);
 
     const std::string fileName =
@@ -190,7 +197,8 @@ bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& descripti
     return true;
 }
 
-void AM_PreferencesView::writeDefaults(std::string& skin) const {
+void AM_PreferencesView::writeDefaults(std::string& skin) {
+    const std::lock_guard guard(lock);
     if (defaultsList.empty())
         return;
     skin += "\n\n/********************************************************"
@@ -205,42 +213,62 @@ void AM_PreferencesView::writeDefaults(std::string& skin) const {
     AM_STD::debugLog("%d preferences written", defaultsList.size());
 }
 
-void AM_PreferencesView::setPreferenceUIInf(AM_PreferenceRecord* record, const AM_PreferenceDescription* description) {
-    if (record && description) {
-        record->uiInfo.choices = description->choices;
+bool AM_PreferencesView::setPreferenceUIInf(const char* group, const char* key, int id,
+                                            const AM_PreferenceDescription& description) {
+    const std::lock_guard guard(lock);
+    AM_PreferenceRecord* const record = getSetupPreferences(group, key, id);
+    if (record) {
+        record->uiInfo.choices = description.choices;
         record->uiInfo.kind = 2;
-    } else if (description) {
-        AM_STD::debugLog("AM_PreferencesView::setPreferenceUIInf: can't set description because preference is null: %s",
-                         description->key);
-    } else {
-        AM_STD::debugLog("AM_PreferencesView::setPreferenceUIInf: can't set description because preference is null");
     }
+    return record;
 }
 
-void AM_PreferencesView::registerListenerToPreference(AM_PreferenceRecord* record,
-                                                      AM_View_IPreferenceListener* listener) {
-    if (!record || !listener) {
-        AM_STD::debugLog("AM_PreferencesView::registerListenerToPreference: why are you passing NULLs?");
+// Listeners
+
+void AM_PreferencesView::registerListenerToPreference(const char* group, const char* key, int id,
+                                                      AM_View_IPreferenceListener* listener, const void* editor) {
+    const std::lock_guard guard(lock);
+    AM_PreferenceRecord* const record = getSetupPreferences(group, key, id);
+    if (!record)
         return;
-    }
     auto& listeners = record->uiInfo.listeners;
-    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end())
-        listeners.push_back(listener);
+    if (std::none_of(listeners.begin(), listeners.end(), [=](const auto& each) { return each.listener == listener; }))
+        listeners.push_back({listener, editor});
 }
 
-void AM_PreferencesView::unregisterListenerToPreference(AM_PreferenceRecord* record,
+static void removeListener(AM_PreferenceRecord& record, AM_View_IPreferenceListener* listener) {
+    std::erase_if(record.uiInfo.listeners, [=](const auto& each) { return each.listener == listener; });
+}
+
+void AM_PreferencesView::unregisterListenerToPreference(const char* group, const char* key, int id,
                                                         AM_View_IPreferenceListener* listener) {
-    if (!record || !listener) {
-        AM_STD::debugLog("AM_PreferencesView::unregisterListenerToPreference: why are you passing NULLs?");
-        return;
-    }
-    std::erase(record->uiInfo.listeners, listener);
+    const std::lock_guard guard(lock);
+    if (AM_PreferenceRecord* const record = getSetupPreferences(group, key, id))
+        removeListener(*record, listener);
 }
 
 void AM_PreferencesView::unregisterListener(AM_View_IPreferenceListener* listener) {
+    const std::lock_guard guard(lock);
     for (auto* list : {&setupList, &defaultsList})
         for (AM_PreferenceRecord& record : *list)
-            std::erase(record.uiInfo.listeners, listener);
+            removeListener(record, listener);
+}
+
+std::optional<AM_PreferencesView::News> AM_PreferencesView::takeNews(const void* editor) {
+    const std::lock_guard guard(lock);
+    for (auto* list : {&setupList, &defaultsList})
+        for (AM_PreferenceRecord& record : *list)
+            for (auto& each : record.uiInfo.listeners)
+                if (each.editor == editor && std::exchange(each.hasNews, false))
+                    return News{each.listener, record.key, record.value};
+    return {};
+}
+
+/// One at a time, as a listener may take itself or others off the list.
+void AM_PreferencesView::tellListeners(const void* editor) {
+    while (const std::optional<News> news = takeNews(editor))
+        news->listener->notifyPreferenceChanged(news->key.c_str(), news->value.c_str());
 }
 
 bool AM_PreferencesView::loadMidiAssignMap(AM_Filesystem& filesystem, const AM_FilePath& path,

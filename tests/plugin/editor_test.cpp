@@ -548,6 +548,26 @@ EVERY_WRAPPER(undo_host_and_editor_agree_in_a_storm) {
     BOOST_TEST((storm.window->takePicture() == picture));
 }
 
+/// Some hosts give each window a thread of its own.
+BOOST_TEST_DECORATOR(*boost::unit_test::label("threads"))
+EVERY_WRAPPER(editors_live_on_several_threads) {
+    EditorHost editor(plugin, true);
+    const std::unique_ptr<PluginHost> others[] = {PluginHost::load(plugin), PluginHost::load(plugin)};
+    const auto openAndClose = [](PluginHost& host) {
+        for (int i = 0; i < 5; ++i) {
+            PluginWindow window(host);
+            for (int tick = 0; tick < 20; ++tick) {
+                window.idle();
+                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            }
+        }
+    };
+    std::vector<std::jthread> threads;
+    for (const auto& other : others)
+        threads.emplace_back([&] { openAndClose(*other); });
+    openAndClose(*editor.host);
+}
+
 /// A minute of this is worth a week of use. QUILLANE_STORM_SECONDS makes it longer.
 EVERY_WRAPPER(hasty_users_and_busy_hosts_do_no_harm) {
     const char* wanted = std::getenv("QUILLANE_STORM_SECONDS");

@@ -15,11 +15,15 @@ struct Editor : ProductFolder {
     ~Editor() { AM_PreferencesView::destroy(view); }
 
     bool set(const char* group, const char* key, const char* value, int type, bool store, bool notify = false) {
-        return view->setPreference(group, key, value, 0, type, description, store, notify);
+        const bool isStored = view->setPreference(group, key, value, 0, type, description, store, notify);
+        view->tellListeners(this);
+        return isStored;
+    }
+    void listen(AM_View_IPreferenceListener& listener, const char* group, const char* key) {
+        view->registerListenerToPreference(group, key, 0, &listener, this);
     }
     std::string get(const char* group, const char* key) {
-        const char* value = view->getPreferenceValue(group, key, 0);
-        return value ? value : "unknown";
+        return view->getPreferenceValue(group, key, 0).value_or("unknown");
     }
 };
 
@@ -46,9 +50,8 @@ BOOST_AUTO_TEST_CASE(preferenceRecords) {
     editor.set("Knob", "Colour", "red", 2, false); // a default of the skin
     editor.set("AudioPrefs", "SmoothMidiCtrls", "LIGHT", 3, true);
     editor.set("AllViews", "Graphics Gamma", "darker", 1, true);
-    BOOST_TEST(editor.view->getNumPreferences() == 2);
-    BOOST_TEST(editor.view->getPreferenceAt(0)->key == "SmoothMidiCtrls");
-    BOOST_TEST(editor.view->getPreferenceAt(2) == nullptr);
+    BOOST_TEST_REQUIRE(editor.view->getPreferences().size() == 2u);
+    BOOST_TEST(editor.view->getPreferences()[0].key == "SmoothMidiCtrls");
     BOOST_TEST(editor.get("Knob", "Colour") == "red");
     BOOST_TEST(editor.get("knob", "Colour") == "unknown");
     BOOST_TEST(editor.read(editor.file) == "V_PROPERTY name='Author' id='0' value=''\n" +
@@ -59,7 +62,7 @@ BOOST_AUTO_TEST_CASE(preferenceRecords) {
     const std::string longText = std::string(30, 'x') + "ü";
     editor.set(longText.c_str(), longText.c_str(), longText.c_str(), 1, false);
     editor.set(longText.c_str(), longText.c_str(), longText.c_str(), 1, false);
-    BOOST_TEST(editor.view->getNumPreferences() == 3);
+    BOOST_TEST(editor.view->getPreferences().size() == 3u);
     BOOST_TEST(editor.get(longText.c_str(), longText.c_str()) == std::string(30, 'x'));
 
     std::string skin;
@@ -77,17 +80,17 @@ BOOST_AUTO_TEST_CASE(preferenceRecords) {
 
 BOOST_AUTO_TEST_CASE(preferenceListeners) {
     Editor editor;
-    Listener first, second, third;
+    Listener first, second, third, elsewhere;
     editor.set("G", "K", "0", 1, false);
-    AM_PreferenceRecord* record = editor.view->getSetupPreferences("G", "K", 0);
     for (Listener* listener : {&first, &second, &first, &third})
-        editor.view->registerListenerToPreference(record, listener);
-    editor.view->registerListenerToPreference(nullptr, &first);
+        editor.listen(*listener, "G", "K");
+    editor.listen(first, "G", "unknown");
+    editor.view->registerListenerToPreference("G", "K", 0, &elsewhere, &elsewhere);
 
     // One that takes itself and the next one off the list while it is told
     first.action = [&] {
-        editor.view->unregisterListenerToPreference(record, &first);
-        editor.view->unregisterListenerToPreference(record, &second);
+        editor.view->unregisterListenerToPreference("G", "K", 0, &first);
+        editor.view->unregisterListenerToPreference("G", "K", 0, &second);
     };
     editor.set("G", "K", "1", 1, false, true);
     editor.set("G", "K", "2", 1, false, true);
@@ -95,9 +98,12 @@ BOOST_AUTO_TEST_CASE(preferenceListeners) {
     BOOST_TEST(first.heard == "K=1 ");
     BOOST_TEST(second.heard == "");
     BOOST_TEST(third.heard == "K=1 K=2 ");
+    BOOST_TEST(elsewhere.heard == ""); // its editor can be at work on another thread
+    editor.view->tellListeners(&elsewhere);
+    BOOST_TEST(elsewhere.heard == "K=3 ");
 
     editor.set("G", "Default", "0", 2, false);
-    editor.view->registerListenerToPreference(editor.view->getSetupPreferences("G", "Default", 0), &third);
+    editor.listen(third, "G", "Default");
     editor.view->unregisterListener(&third);
     editor.set("G", "K", "4", 1, false, true);
     editor.set("G", "Default", "1", 2, false, true);
@@ -108,11 +114,11 @@ BOOST_AUTO_TEST_CASE(a_choice_of_the_user_is_kept_where_the_skin_has_a_default) 
     Editor editor;
     Listener listener;
     editor.set("Knob", "Travel", "short", 2, false);
-    editor.view->registerListenerToPreference(editor.view->getSetupPreferences("Knob", "Travel", 0), &listener);
+    editor.listen(listener, "Knob", "Travel");
     BOOST_TEST(editor.set("Knob", "Travel", "long", 1, true, true));
     BOOST_TEST(listener.heard == "Travel=long ");
     BOOST_TEST(editor.read(editor.file).ends_with(line("Knob:Travel:long")));
-    BOOST_TEST(editor.view->getSkinDefault("Knob", "Travel", 0) == std::string("short"));
+    BOOST_TEST(editor.view->getSkinDefault("Knob", "Travel", 0).value_or("") == "short");
 }
 
 BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {

@@ -6,7 +6,7 @@
 #include "storage/Preferences.h"
 #include "storage/PreferencesView.h"
 
-#include <cstring>
+#include <utility>
 
 AM_PreferencesView* EditorPreferences::getView() const {
     AM_PreferencesView* const view = viewMan.getPreferencesView();
@@ -20,15 +20,23 @@ void EditorPreferences::setPreference(const char* group, const char* key, const 
     AM_PreferencesView* const view = getView();
     if (!view)
         return;
-    // Reading the file again is no choice of the user's: who has chosen a skin for this song keeps it.
-    const char* const stored = view->getPreferenceValue(group, key, id);
-    const bool isKnown = AM_Preferences::isLoading() && stored && !std::strcmp(stored, value);
-    view->setPreference(group, key, value, id, kind, viewMan.getProcessDescription(), store, !isKnown);
+    // Reading the file is no choice of the user's: who has chosen a skin for this song keeps it.
+    const bool isChoice = !AM_Preferences::isLoading();
+    view->setPreference(group, key, value, id, kind, viewMan.getProcessDescription(), store, isChoice);
+    view->tellListeners(this);
+}
+
+/// As it is until the thread asks for the next one.
+static const char* keep(std::string text) {
+    static thread_local std::string kept;
+    kept = std::move(text);
+    return kept.c_str();
 }
 
 const char* EditorPreferences::getPreference(const char* group, const char* key, int id) {
     AM_PreferencesView* const view = getView();
-    return view ? view->getPreferenceValue(group, key, id) : nullptr;
+    std::optional<std::string> stored = view ? view->getPreferenceValue(group, key, id) : std::nullopt;
+    return stored ? keep(std::move(*stored)) : nullptr;
 }
 
 void EditorPreferences::setAuthor(const char* text) {
@@ -38,7 +46,7 @@ void EditorPreferences::setAuthor(const char* text) {
 
 const char* EditorPreferences::getAuthor() const {
     AM_PreferencesView* const view = getView();
-    return view ? view->getAuthor() : "";
+    return view ? keep(view->getAuthor()) : "";
 }
 
 void EditorPreferences::setQuietly(const char* group, const char* key, const char* value, int id, int type,
@@ -47,8 +55,7 @@ void EditorPreferences::setQuietly(const char* group, const char* key, const cha
     if (!view)
         return;
     // The engine reports all its settings to every editor that opens: most are in the file already.
-    const char* const stored = view->getPreferenceValue(group, key, id);
-    const bool isStored = stored && !std::strcmp(stored, value);
+    const bool isStored = view->getPreferenceValue(group, key, id) == value;
     view->setPreference(group, key, value, id, type, viewMan.getProcessDescription(), store && !isStored, false);
 }
 
@@ -56,21 +63,19 @@ void EditorPreferences::describe(const char* group, const char* key, int id, con
     AM_PreferencesView* const view = getView();
     if (!view)
         return;
-    if (AM_PreferenceRecord* const record = view->getSetupPreferences(group, key, id))
-        view->setPreferenceUIInf(record, &entry);
-    else
+    if (!view->setPreferenceUIInf(group, key, id, entry))
         AM_STD::debugLog("AM_ViewMan::setPreferenceGUIInfo -> no such prederence found: %s %s %d", group, key, id);
 }
 
 void EditorPreferences::addListener(const char* group, const char* key, int id, AM_View_IPreferenceListener* listener) {
     if (AM_PreferencesView* const view = getView())
-        view->registerListenerToPreference(view->getSetupPreferences(group, key, id), listener);
+        view->registerListenerToPreference(group, key, id, listener, this);
 }
 
 void EditorPreferences::removeListener(const char* group, const char* key, int id,
                                        AM_View_IPreferenceListener* listener) {
     if (AM_PreferencesView* const view = getView())
-        view->unregisterListenerToPreference(view->getSetupPreferences(group, key, id), listener);
+        view->unregisterListenerToPreference(group, key, id, listener);
 }
 
 std::string EditorPreferences::getString(const char* group, const char* key, int id, const char* defaultValue,
@@ -95,7 +100,7 @@ float EditorPreferences::getFloat(const char* group, const char* key, int id, fl
 
 float EditorPreferences::getSkinDefault(const char* group, const char* key, float defaultValue) const {
     AM_PreferencesView* const view = getView();
-    if (const char* const text = view ? view->getSkinDefault(group, key, 0) : nullptr)
-        AM_STD::scanFloat(text, &defaultValue);
+    if (const auto text = view ? view->getSkinDefault(group, key, 0) : std::nullopt)
+        AM_STD::scanFloat(text->c_str(), &defaultValue);
     return defaultValue;
 }

@@ -6,10 +6,9 @@
 #include <memory>
 #include <vector>
 
-static std::vector<std::unique_ptr<AM_ViewInstanceRecord>>& getRecords() {
-    static std::vector<std::unique_ptr<AM_ViewInstanceRecord>> records;
-    return records;
-}
+static std::mutex lock; // of what follows
+static std::vector<std::unique_ptr<AM_ViewInstanceRecord>> records;
+static int numEditors = 0;
 
 AM_ViewInstanceRecord::AM_ViewInstanceRecord(const char* productName)
     : name(productName), preferences(AM_PreferencesView::getInstance(productName)) {}
@@ -21,12 +20,21 @@ AM_ViewInstanceRecord::~AM_ViewInstanceRecord() {
 }
 
 AM_ViewInstanceRecord& AM_ViewInstanceRecord::get(const char* productName) {
-    for (const auto& record : getRecords())
+    const std::lock_guard guard(lock);
+    for (const auto& record : records)
         if (record->name == productName)
             return *record;
-    return *getRecords().emplace_back(std::make_unique<AM_ViewInstanceRecord>(productName));
+    return *records.emplace_back(std::make_unique<AM_ViewInstanceRecord>(productName));
 }
 
-void AM_ViewInstanceRecord::deleteAll() {
-    getRecords().clear();
+void AM_ViewInstanceRecord::countEditor(int change) {
+    const std::lock_guard guard(lock);
+    numEditors += change;
+    if (numEditors == 0)
+        records.clear();
+}
+
+int AM_ViewInstanceRecord::getNumEditors() {
+    const std::lock_guard guard(lock);
+    return numEditors;
 }

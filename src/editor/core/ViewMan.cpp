@@ -22,13 +22,11 @@
 #include "storage/PreferencesView.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 static constexpr int k_HostCapacity = 10000;
 static constexpr float k_MaxEditorSize = 4096; // units
 static constexpr float k_AuthorsMargin = 100;  // around a skin that is edited: there the menu opens that saves it
-static std::atomic<int> numViewMans = 0;
 
 static double secondsSince(std::chrono::steady_clock::time_point start) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -38,7 +36,7 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface, const EditorTypes& type
     : viewInterface(viewInterface), types(types), startTime(std::chrono::steady_clock::now()),
       objectHost(std::make_unique<AM_ObjectHost>(k_HostCapacity)), context(std::make_unique<AM_Context>()),
       imageLoader(std::make_unique<ImageLoader>()), overlays(std::make_unique<OverlayStack>()), gesture(*this) {
-    ++numViewMans;
+    AM_ViewInstanceRecord::countEditor(1);
     typeFlags = AM_Type_ViewMan;
     setHost(objectHost.get());
     objectHost->name = "ViewHost";
@@ -50,7 +48,7 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface, const EditorTypes& type
     }
     if (const AM_ParamInfo* changed = viewInterface.findParameter("PCore", "updCplx"))
         complexUpdateIndex = changed->ParamID;
-    AM_STD::debugLog("create viewMan %d", numViewMans.load());
+    AM_STD::debugLog("create viewMan %d", getNumInstances());
 }
 
 AM_ViewMan::~AM_ViewMan() {
@@ -64,8 +62,8 @@ AM_ViewMan::~AM_ViewMan() {
 
     if (isInitialized) {
         AM_ViewInstanceRecord& record = getInstanceRecord();
-        if (--record.openViews > 0)
-            AM_STD::debugLog("Records Still existing: %d", record.openViews);
+        if (const int left = --record.openViews; left > 0)
+            AM_STD::debugLog("Records Still existing: %d", left);
         else if (record.preferences)
             record.preferences->storePreferences(pluginDescription);
         viewInterface.notifyPresetName();
@@ -80,12 +78,11 @@ AM_ViewMan::~AM_ViewMan() {
     colours.reset();
     valueToStringRoot.reset();
     setHost(nullptr);
-    if (--numViewMans == 0)
-        AM_ViewInstanceRecord::deleteAll();
+    AM_ViewInstanceRecord::countEditor(-1);
 }
 
 int AM_ViewMan::getNumInstances() {
-    return numViewMans;
+    return AM_ViewInstanceRecord::getNumEditors();
 }
 
 AM_ViewInstanceRecord& AM_ViewMan::getInstanceRecord() {
@@ -134,9 +131,11 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
 
     viewInterface.getPatchLocation("Presets", 0);
     createBuiltInColours();
-    readDefaultSkin();
-    if (numViewMans == 1)
+    std::call_once(record.preferencesLoaded, [this] { // who opens at the same moment waits for them
+        readDefaultSkin();
         loadDefaults();
+    });
+    readDefaultSkin();
     getStringPreference("AllViews", "Graphics Gamma", 0, "neutral", 1);
     AM_Context::setTextOversampling(getStringPreference("AllViews", "Text Antialiasing", 0, "YES", 1) == "YES");
     readGuiScale();
@@ -186,8 +185,6 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
 
     viewInterface.setModulePresetFolder(viewInterface.getCurrentPresetFolder("Presets"), "Presets");
     logTime("after setCurrentFolder");
-    if (numViewMans == 1)
-        loadDefaults();
     readDefaultSkin();
     logTime("before collectPreferencesFromControls");
     rootControl->registerPreferences(true);
@@ -401,6 +398,8 @@ void AM_ViewMan::handleTimer() {
         }
     }
     viewInterface.pumpMessages();
+    if (AM_PreferencesView* const view = getPreferencesView())
+        view->tellListeners(&preferences); // of what other editors have set
     showMessageBoxes();
     midiLearn.watch();
     if (complexUpdateIndex > 0) {

@@ -79,7 +79,7 @@ std::string AM_ViewMan::getSkinText() {
 
     std::string users = controls + properties, skin;
     tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, users);
-    if (const AM_PreferencesView* view = getInstanceRecord().preferences)
+    if (AM_PreferencesView* const view = getInstanceRecord().preferences)
         view->writeDefaults(skin);
     if (colours) {
         writeBanner(skin, k_ColoursTitle);

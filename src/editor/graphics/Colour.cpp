@@ -3,10 +3,11 @@
 #include "editor/graphics/Properties.h"
 #include "foundation/Format.h"
 
+#include <atomic>
 #include <cstdio>
 #include <cstring>
 
-static int numberOfNames = 0; // of both kinds
+static std::atomic<int> numberOfNames = 0; // of both kinds
 
 static std::string makeName(const char* kind) {
     return std::string(kind) + " " + std::to_string(numberOfNames);

@@ -6,11 +6,12 @@
 #include "foundation/Unicode.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 // Of the texts that any context draws next
-static float currentTextSize = 9; // GUI units
-static bool textOversampling = false;
+static thread_local float currentTextSize = 9; // GUI units; hosts can give each editor a thread of its own
+static std::atomic<bool> textOversampling = false;
 
 void AM_Context::setFontFolder(std::string_view path) {
     TextEngine::setFontFolder(path);
@@ -70,6 +71,7 @@ template <class Visit> static float walkText(SizedFont& font, std::string_view t
 float AM_Context::getTextWidth(std::string_view text) {
     if (text.empty())
         return 0;
+    const std::lock_guard guard(TextEngine::lock);
     SizedFont* const found = findFont();
     return found ? walkText(*found, text, 0, [](const SizedFont::Letter&, float) {}) : 0;
 }
@@ -88,6 +90,7 @@ void AM_Context::renderText(std::string_view text, const AM_Rect& rect, int alig
     const AM_Rect reach{rect.x, rect.y - currentTextSize, rect.width, rect.height + 2 * currentTextSize};
     if (!pixels || text.empty() || isClippedAway(reach))
         return;
+    const std::lock_guard guard(TextEngine::lock);
     SizedFont* const found = findFont();
     if (!found)
         return;

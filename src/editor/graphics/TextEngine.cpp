@@ -205,6 +205,7 @@ static std::string findSystemFont(FT_Library library) {
 }
 
 void TextEngine::setFontFolder(std::string_view path) {
+    const std::lock_guard guard(lock);
     defaultFont() = std::string(path) + "Vera.ttf";
 }
 

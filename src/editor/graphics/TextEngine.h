@@ -9,6 +9,7 @@
 
 #include <array>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -67,6 +68,9 @@ private:
 /// The fonts of all contexts that draw text. It lives as long as one of them.
 class TextEngine {
 public:
+    /// Held by whoever uses an engine or a font: the contexts of several editors can be on different threads.
+    static inline std::recursive_mutex lock;
+
     static std::shared_ptr<TextEngine> get();
     TextEngine();
     ~TextEngine();

@@ -97,19 +97,20 @@ void AM_View_PreferencesMenu::rebuildGroups() {
     editedPreference = nullptr;
     valueBoxes.clear();
     AM_PreferencesView* const preferences = getViewMan()->getPreferencesView();
-    for (int i = 0; preferences && i < preferences->getNumPreferences(); ++i) {
-        AM_PreferenceRecord* const preference = preferences->getPreferenceAt(i);
-        if (!preference || !isShown(*preference))
+    if (!preferences)
+        return;
+    for (const AM_PreferenceRecord& preference : preferences->getPreferences()) {
+        if (!isShown(preference))
             continue;
         auto group = std::find_if(groups.begin(), groups.end(),
-                                  [&](const Group& each) { return contains(each.groupNames, preference->group); });
+                                  [&](const Group& each) { return contains(each.groupNames, preference.group); });
         if (group == groups.end())
-            group = groups.insert(group, Group{preference->group, {preference->group}});
+            group = groups.insert(group, Group{preference.group, {preference.group}});
         group->entries.push_back(preference);
     }
     for (Group& group : groups)
         std::stable_sort(group.entries.begin(), group.entries.end(),
-                         [&](const auto* a, const auto* b) { return getDisplayName(*a) < getDisplayName(*b); });
+                         [&](const auto& a, const auto& b) { return getDisplayName(a) < getDisplayName(b); });
 }
 
 const std::string& AM_View_PreferencesMenu::getDisplayName(const AM_PreferenceRecord& preference) const {

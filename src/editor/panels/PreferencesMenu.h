@@ -2,8 +2,7 @@
 
 #include "editor/controls/FontControl.h"
 #include "editor/panels/PageParts.h"
-
-struct AM_PreferenceRecord;
+#include "storage/Preferences.h"
 
 /// The preferences that have values to choose from, in groups. The skin can name, sort and hide them.
 class AM_View_PreferencesMenu final : public AM_FontControl {
@@ -35,7 +34,7 @@ private:
     struct Group {
         std::string name;
         std::vector<std::string> groupNames; // of the preferences that it takes in
-        std::vector<AM_PreferenceRecord*> entries = {};
+        std::vector<AM_PreferenceRecord> entries = {};
         bool isExpanded = true;
         AM_Rect expandButton = {};
     };
@@ -44,7 +43,7 @@ private:
     };
     struct ValueBox {
         AM_Rect rect;
-        AM_PreferenceRecord* preference;
+        const AM_PreferenceRecord* preference;
     };
 
     void rebuildGroups();
@@ -68,7 +67,7 @@ private:
     void scrollTo(float offset);
     void showHint();
     void drawHeader(AM_Context& context, Group& group, float y);
-    void drawEntry(AM_Context& context, AM_PreferenceRecord& preference, float y);
+    void drawEntry(AM_Context& context, const AM_PreferenceRecord& preference, float y);
 
     std::vector<Group> groups, predefinedGroups; // the latter are the skin's
     std::vector<std::pair<std::string, std::string>> displayNames;
@@ -76,7 +75,7 @@ private:
     std::vector<std::string> ignoredGroups, ignoredPreferences;
 
     std::vector<ValueBox> valueBoxes; // as last drawn
-    AM_PreferenceRecord* editedPreference = nullptr;
+    const AM_PreferenceRecord* editedPreference = nullptr;
     float scrollOffset = 0; // 0 or less: the content stands so much higher
     TableScrollBar scrollBar;
     bool isDragging = false;

@@ -71,7 +71,7 @@ void AM_View_PreferencesMenu::showHint() {
     AM_ViewControl* const label = getViewMan()->findControl(k_HintLabel);
     const bool isMeant = std::any_of(groups.begin(), groups.end(), [](const Group& group) {
         return group.isExpanded && std::any_of(group.entries.begin(), group.entries.end(),
-                                               [](const auto* entry) { return entry->key == k_BaseLatency; });
+                                               [](const auto& entry) { return entry.key == k_BaseLatency; });
     });
     const char* const text = isMeant ? k_BaseLatencyHint : "";
     if (label && label->getText() != text) // it paints itself anew each time
@@ -107,8 +107,11 @@ void AM_View_PreferencesMenu::draw(AM_Context& context) {
         drawHeader(context, group, y);
         y += headerHeight + gapYRow;
         if (group.isExpanded)
-            for (AM_PreferenceRecord* const entry : group.entries) {
-                drawEntry(context, *entry, std::trunc(y));
+            for (AM_PreferenceRecord& entry : group.entries) {
+                if (const char* const value = getViewMan()->getPreferencesStorage().getPreference(
+                        entry.group.c_str(), entry.key.c_str(), entry.id))
+                    entry.value = value;
+                drawEntry(context, entry, std::trunc(y));
                 y += getRowHeight() + gapYRow;
             }
         y = std::trunc(y + gapYRow / 2);
@@ -147,7 +150,7 @@ void AM_View_PreferencesMenu::drawHeader(AM_Context& context, Group& group, floa
         graphic->drawDefault(context, group.expandButton, group.isExpanded ? 1 : 0);
 }
 
-void AM_View_PreferencesMenu::drawEntry(AM_Context& context, AM_PreferenceRecord& preference, float y) {
+void AM_View_PreferencesMenu::drawEntry(AM_Context& context, const AM_PreferenceRecord& preference, float y) {
     const float textHeight = fontSize * 1.1f;
     const AM_Rect name{bounds.x + getPadding() + propertyNameOffsetX, y, propertyNameWidth, getRowHeight()};
     if (isInEditMode()) {

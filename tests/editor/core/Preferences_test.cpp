@@ -119,13 +119,17 @@ BOOST_AUTO_TEST_CASE(gamma) {
     const auto set = [&](const char* value) {
         return countReloads([&] {
             first.viewMan().getPreferencesStorage().setPreference("AllViews", "Graphics Gamma", value, 0, 1, true);
+            second.tick();
         });
     };
     BOOST_TEST(set("neutral") == 0);
     BOOST_TEST(set("darker") == 2); // in both editors
     BOOST_TEST(set("darker") == 0);
     BOOST_TEST(countReloads([&] { first.viewMan().loadDefaults(); }) == 0);
-    BOOST_TEST(countReloads([&] { second.viewMan().setGraphicsGamma(1); }) == 2);
+    BOOST_TEST(countReloads([&] {
+                   second.viewMan().setGraphicsGamma(1);
+                   first.tick();
+               }) == 2);
 }
 
 BOOST_AUTO_TEST_CASE(reach_the_engine_and_back) {
