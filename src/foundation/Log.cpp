@@ -1,6 +1,7 @@
 #include "foundation/Log.h"
 
 #include "foundation/FormatSpecifier.h"
+#include "platform/Files.h"
 #include "platform/Folders.h"
 #include "platform/System.h"
 
@@ -40,7 +41,8 @@ void openLogFile() {
     if (!file)
         return; // as nearly always: some hosts show what plug-ins print
     fclose(file);
-    file = fopen(path.c_str(), "we");
+    // Emptied like this, a link that came from a stranger isn't followed.
+    file = platform::createFile(path, true) == 0 ? fopen(path.c_str(), "we") : nullptr;
     fprintf(stderr, "%s \n%s \n", path.c_str(), file ? "deskTopFile found" : "deskTopFile write protected");
     logFile = file;
 }

@@ -279,14 +279,6 @@ std::string AM_ParaMan::getStateText(const char* header, const AM_StateScope& sc
 void AM_ParaMan::dumpState(const std::string& state) {
     const AM_ProcessDescription& product = *owner->getPluginDescription();
     const std::shared_ptr<AM_Filesystem> filesystem = owner->getFilesystem();
-    const std::shared_ptr<AM_VirtualFile> file =
-        filesystem ? filesystem->open(formatText("/support/%s.%X.state.h", product.pluginName, product.vendorVersion),
-                                      AM_Filesystem::kWrite)
-                   : nullptr;
-    if (!file || !file->flush()) {
-        debugLog("can't do that file thing\n");
-        return;
-    }
     debugLog("\n\nBINARY STATE\n\n");
     std::string source = formatText("int initStateSize = %d;\n\n", static_cast<int>(state.size()));
     source += "char init_state[] = {\n";
@@ -296,5 +288,7 @@ void AM_ParaMan::dumpState(const std::string& state) {
         source += formatText("%d,", static_cast<signed char>(state[i]));
     }
     source += "\n};\n\n";
-    file->write(source.data(), static_cast<int>(source.size()));
+    const std::string path = formatText("/support/%s.%X.state.h", product.pluginName, product.vendorVersion);
+    if (!filesystem || !filesystem->replaceFile(path, source))
+        debugLog("can't do that file thing\n");
 }

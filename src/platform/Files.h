@@ -54,7 +54,8 @@ struct FolderEntry {
 /// What a folder holds, without "." and "..", sorted by name: numbers of MIDI programs depend on the order.
 int readFolder(const std::string& path, std::vector<FolderEntry>& entries);
 
-/// An empty file. Without `overwrite` it fails when something stands there already.
+/// An empty file. Without `overwrite` it fails when something stands there already, else it follows links as
+/// `replaceFile` does.
 int createFile(const std::string& path, bool overwrite);
 int createFolder(const std::string& path); // one level
 bool canWriteFolder(const std::string& path);
@@ -65,8 +66,12 @@ int removeFolder(const std::string& path); // an empty one
 int copyFile(const std::string& source, const std::string& target, bool onDiskBeforeReturn = false);
 int moveFile(const std::string& source, const std::string& target);
 
+/// Fails for all that isn't a file.
+int readFile(const std::string& path, std::string& content);
+
 /// Gives a file new content in one step: whatever happens meanwhile, the old content or the new one is there whole.
-/// The file need not exist. After a failure it is as it was.
+/// The file need not exist. After a failure it is as it was. A link is followed only to a file beside it, or to one of
+/// the same name: other links may come from strangers, and the new file takes their place.
 int replaceFile(const std::string& path, std::string_view content);
 
 /// Held while a file of the folder is read and replaced, so that no other process does the same in between. Waits for

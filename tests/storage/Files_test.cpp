@@ -28,6 +28,31 @@ BOOST_AUTO_TEST_CASE(replacing_a_file_changes_its_content_only) {
     BOOST_TEST(sandbox.count() == count);
 }
 
+BOOST_AUTO_TEST_CASE(links_never_lead_to_somebody_elses_file) {
+    const struct {
+        const char* target;
+        bool isFollowed;
+    } cases[] = {{"near.txt", true}, {"../settings/link.txt", true}, {"../home/.bashrc", false}, {"../gone", false}};
+    for (const auto& test : cases)
+        for (const bool isReplaced : {true, false}) {
+            const Sandbox sandbox;
+            for (const char* name : {"sounds/near.txt", "settings/link.txt", "home/.bashrc"})
+                sandbox.write(name, "old");
+            std::filesystem::create_symlink(test.target, sandbox.path / "sounds/link.txt");
+            AM_PlatformFilesystem filesystem(sandbox.getPath("sounds"));
+            if (isReplaced)
+                BOOST_TEST(filesystem.replaceFile("link.txt", "new"));
+            else
+                BOOST_TEST(filesystem.open("link.txt", AM_Filesystem::kWrite)->write("new", 3) == 3);
+            BOOST_TEST_CONTEXT(test.target << " " << isReplaced) {
+                BOOST_TEST(sandbox.read("sounds/link.txt") == "new");
+                BOOST_TEST(std::filesystem::is_symlink(sandbox.path / "sounds/link.txt") == test.isFollowed);
+                BOOST_TEST(sandbox.read("home/.bashrc") == "old");
+                BOOST_TEST(!std::filesystem::exists(sandbox.path / "gone"));
+            }
+        }
+}
+
 BOOST_AUTO_TEST_CASE(pieces_of_killed_programs_go_after_a_day) {
     const Sandbox sandbox;
     using namespace std::chrono_literals;

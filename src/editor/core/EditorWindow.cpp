@@ -33,16 +33,6 @@ std::string writeMidiFile(std::string_view data) {
     return error ? std::string() : path;
 }
 
-bool readWholeFile(const std::string& path, std::string& content) {
-    platform::File file;
-    int64_t size = 0;
-    size_t done = 0;
-    if (file.open(path, platform::FileAccess::Read) != 0 || file.getSize(size) != 0)
-        return false;
-    content.resize(size);
-    return file.read(content.data(), content.size(), done) == 0 && done == content.size();
-}
-
 } // namespace
 
 EditorWindow::EditorWindow(int width, int height, void* parent, AM_ViewMan* viewMan)
@@ -179,7 +169,7 @@ void EditorWindow::dropFile(float x, float y, int modifiers, const std::string& 
         constexpr std::string_view extension = ".mid";
         const bool isMidi = path.size() >= extension.size() &&
                             strcasecmp(path.c_str() + path.size() - extension.size(), extension.data()) == 0;
-        if (!isMidi || !readWholeFile(path, content))
+        if (!isMidi || platform::readFile(path, content) != 0)
             content.clear();
     });
     if (content.empty())

@@ -39,6 +39,10 @@ std::string getParent(const std::string& path) {
     return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
 }
 
+std::string getName(const std::string& path) {
+    return path.substr(path.rfind('/') + 1);
+}
+
 /// Where the path leads once all links are followed; empty when it leads nowhere.
 std::string followLinks(const std::string& path) {
     std::error_code error;
@@ -243,8 +247,9 @@ int readFolder(const std::string& path, std::vector<FolderEntry>& entries) {
 }
 
 int createFile(const std::string& path, bool overwrite) {
-    const int flags = O_WRONLY | O_CREAT | O_CLOEXEC | O_NONBLOCK | (overwrite ? O_TRUNC : O_EXCL);
-    const int handle = ::open(path.c_str(), flags, 0666);
+    if (overwrite)
+        return replaceFile(path, {});
+    const int handle = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     return handle < 0 ? errno : errorOf(::close(handle));
 }
 
@@ -304,12 +309,26 @@ int moveFile(const std::string& source, const std::string& target) {
     return 0;
 }
 
+int readFile(const std::string& path, std::string& content) {
+    File file;
+    int64_t size = 0;
+    size_t done = 0;
+    int error = file.open(path, FileAccess::Read);
+    if (!error)
+        error = file.getSize(size);
+    content.resize(error ? 0 : static_cast<size_t>(size));
+    if (!error)
+        error = file.read(content.data(), content.size(), done);
+    content.resize(done);
+    return error;
+}
+
 int replaceFile(const std::string& path, std::string_view content) {
-    // A link stays a link: what it leads to is replaced.
-    const std::string existing = followLinks(path);
-    const std::string& target = existing.empty() ? path : existing;
+    std::string target = followLinks(path);
+    if (getName(target) != getName(path) && getParent(target) != followLinks(getParent(path)))
+        target = path;
     struct stat status;
-    const bool exists = ::stat(target.c_str(), &status) == 0;
+    const bool exists = ::lstat(target.c_str(), &status) == 0 && !S_ISLNK(status.st_mode);
     if (const int error = exists ? checkIsFile(status) : 0)
         return error;
     // Renaming would pass over a write protection.
