@@ -1,6 +1,9 @@
 # One static library per listed folder of src/, one test program per folder of tests/, and the product itself.
 # Names of targets have _ for /: editor/core is quillane_editor_core, its tests are test_editor_core.
 
+# For file(GLOB): a bracket in the name of the project's folder stands for itself.
+string(REPLACE "[" "[[]" pattern ${CMAKE_SOURCE_DIR})
+
 # Debian's libraries that a folder needs; whoever uses the folder gets them as well.
 set(librariesOf_platform xcb-randr xcb-shm xcb-xkb xcb xkbcommon-x11 xkbcommon)
 set(librariesOf_nks gig)
@@ -34,7 +37,7 @@ set(folderTargets "")
 set(usableTargets "")
 set(libraries "")
 foreach(folder IN LISTS QUILLANE_FOLDERS)
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${pattern}/src/${folder}/*.cpp)
   # A folder that is listed itself doesn't belong to the one around it.
   foreach(inner IN LISTS QUILLANE_FOLDERS)
     if(inner MATCHES "^${folder}/")
@@ -80,14 +83,16 @@ set(bundle ${CMAKE_BINARY_DIR}/Quillane.vst3)
 set(bundledLibrary ${bundle}/Contents/x86_64-linux/Quillane.so)
 add_custom_command(OUTPUT ${bundledLibrary} DEPENDS Quillane
   COMMAND ${CMAKE_COMMAND} -E make_directory ${bundle}/Contents/x86_64-linux
-  COMMAND ${CMAKE_COMMAND} -E copy $<TARGET_FILE:Quillane> ${bundledLibrary})
+  COMMAND ${CMAKE_COMMAND} -E copy $<TARGET_FILE:Quillane> ${bundledLibrary} VERBATIM)
 add_custom_target(bundle ALL DEPENDS ${bundledLibrary})
 
+add_executable(copy-data tools/copy-data.cpp)
+target_link_libraries(copy-data PRIVATE quillane_storage)
 add_custom_target(data ALL
-  COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/data/Quillane.data ${CMAKE_BINARY_DIR}/Quillane.data)
+  COMMAND copy-data ${CMAKE_SOURCE_DIR}/data/Quillane.data ${CMAKE_BINARY_DIR}/Quillane.data VERBATIM)
 
 # The host program, and a launcher for the library's built-in tests.
-file(GLOB hostSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/host/*.cpp)
+file(GLOB hostSources CONFIGURE_DEPENDS ${pattern}/host/*.cpp)
 list(REMOVE_ITEM hostSources ${CMAKE_SOURCE_DIR}/host/main.cpp ${CMAKE_SOURCE_DIR}/host/drawing.cpp)
 add_library(plugin_host STATIC ${hostSources})
 target_include_directories(plugin_host PUBLIC ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/src)
@@ -104,7 +109,7 @@ add_dependencies(selftest Quillane)
 # The project's other tests.
 add_library(test_main OBJECT tests/support/main.cpp)
 foreach(folder IN LISTS QUILLANE_FOLDERS ITEMS host)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  file(GLOB sources CONFIGURE_DEPENDS ${pattern}/tests/${folder}/*.cpp)
   if(NOT sources)
     continue()
   endif()
@@ -138,7 +143,7 @@ endforeach()
 
 # Texts from strangers, thrown at their readers: build/fuzz_Script tests/fuzz/script_corpus
 if(QUILLANE_SANITIZE STREQUAL "fuzzer")
-  file(GLOB fuzzSources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/fuzz/*_fuzz.cpp)
+  file(GLOB fuzzSources CONFIGURE_DEPENDS ${pattern}/tests/fuzz/*_fuzz.cpp)
   foreach(source IN LISTS fuzzSources)
     get_filename_component(name ${source} NAME_WE)
     string(REPLACE "_fuzz" "" name ${name})

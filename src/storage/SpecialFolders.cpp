@@ -1,11 +1,9 @@
 #include "foundation/Log.h"
 #include "platform/Folders.h"
 #include "storage/FileObject.h"
+#include "storage/ShippedCopies.h"
 
-#include <filesystem>
-#include <fstream>
 #include <mutex>
-#include <set>
 
 namespace {
 
@@ -71,17 +69,6 @@ constexpr struct {
 // When the product is installed for all users, its data folder belongs to somebody else. What users write then lies in
 // folders of their own, which begin as copies.
 
-/// What was copied: a line for each data folder, and one for each file and folder, by its path in there.
-using CopiesList = std::set<std::string>;
-
-CopiesList readCopiesList(const std::string& path) {
-    CopiesList list;
-    std::ifstream file(path);
-    for (std::string line; std::getline(file, line);)
-        list.insert(line);
-    return list;
-}
-
 bool canWrite(const AM_Directory& parent) {
     for (const char* name : {"Presets", "Support"}) {
         AM_Directory folder = parent; // where a missing one would be made
@@ -92,58 +79,20 @@ bool canWrite(const AM_Directory& parent) {
     return true;
 }
 
-/// Copies what the list doesn't have yet. A link to a folder stays one, as it can lead in circles. False when something
-/// is missing afterwards.
-bool copyNewFiles(const std::filesystem::path& source, const std::filesystem::path& target, const std::string& name,
-                  CopiesList& list) {
-    bool isComplete = true;
-    std::error_code error;
-    if (list.insert(name + "/").second)
-        std::filesystem::create_directories(target, error); // also an empty one
-    std::vector<platform::FolderEntry> entries;
-    platform::readFolder(source.string(), entries);
-    for (const platform::FolderEntry& entry : entries) {
-        const std::string entryName = name + "/" + entry.name;
-        const std::filesystem::path from = source / entry.name, to = target / entry.name;
-        const bool isFolder = std::filesystem::is_directory(from, error);
-        if (isFolder && !std::filesystem::is_symlink(from, error)) {
-            isComplete = copyNewFiles(from, to, entryName, list) && isComplete;
-            continue;
-        }
-        if (entry.name.starts_with('.') || list.contains(entryName) ||
-            (!isFolder && platform::File().open(from.string(), platform::FileAccess::Read) != 0))
-            continue; // not meant for him, or not any more
-        std::filesystem::create_directories(target, error);
-        if (isFolder)
-            std::filesystem::create_directory_symlink(std::filesystem::canonical(from, error), to, error);
-        else if (const int result = platform::copyFile(from.string(), to.string()))
-            error.assign(result, std::system_category());
-        else
-            std::filesystem::permissions(to, std::filesystem::perms::owner_write, std::filesystem::perm_options::add,
-                                         error);
-        if (!error || error == std::errc::file_exists)
-            list.insert(entryName);
-        else
-            isComplete = false;
-    }
-    return isComplete;
-}
-
-bool copyDataFolder(const AM_Directory& dataFolder, const std::filesystem::path& own, CopiesList& list) {
+bool copyDataFolder(const AM_Directory& dataFolder, const std::filesystem::path& own, ShippedCopies& copies) {
     bool isComplete = true;
     for (const auto& folder : folders) {
         AM_Directory source = dataFolder;
         if (!folder.isWrittenByUsers || source.enterSubDirectory(folder.name, false) != 0)
             continue;
         const std::filesystem::path parent = folder.parent == Product ? own / dataFolderProduct : own;
-        isComplete = copyNewFiles(toDiskPath(source.getPath()), parent / folder.name, folder.name, list) && isComplete;
+        isComplete = copies.update(toDiskPath(source.getPath()), parent / folder.name, folder.name) && isComplete;
     }
     return isComplete;
 }
 
 /// Whether the user's own folders stand in for those of the data folder. That begins once he can't write there and all
-/// files have been copied, and it lasts, so that nothing of his vanishes. Files that a later version brings are added;
-/// those that he has changed or deleted stay so. Without `create` nothing is written.
+/// files have been copied, and it lasts, so that nothing of his vanishes. Without `create` nothing is written.
 bool hasOwnFolders(const AM_Directory& dataFolder, const char* maker, bool create) {
     static std::mutex lock;
     static std::string lastCopied; // once in a process is enough
@@ -154,7 +103,7 @@ bool hasOwnFolders(const AM_Directory& dataFolder, const char* maker, bool creat
     const std::filesystem::path own = applications + "/" + maker;
     const std::string listPath = own / copiesListName;
     const std::string source = toDiskPath(dataFolder.getPath());
-    const bool isKnown = readCopiesList(listPath).contains(source);
+    const bool isKnown = ShippedCopies(listPath).contains(source);
     const std::string copied = source + "\n" + listPath;
     if (!create || (isKnown ? copied == lastCopied : canWrite(dataFolder)))
         return isKnown;
@@ -162,14 +111,11 @@ bool hasOwnFolders(const AM_Directory& dataFolder, const char* maker, bool creat
     std::error_code error;
     std::filesystem::create_directories(own, error);
     const platform::FolderLock ownLock(own);
-    CopiesList list = readCopiesList(listPath);
-    if (!canWrite(AM_Directory(fromDiskPath(own))) || (!copyDataFolder(dataFolder, own, list) && !isKnown))
+    ShippedCopies copies(listPath);
+    if (!canWrite(AM_Directory(fromDiskPath(own))) || (!copyDataFolder(dataFolder, own, copies) && !isKnown))
         return isKnown;
-    list.insert(source);
-    std::string text;
-    for (const std::string& line : list)
-        text += line + "\n";
-    if (platform::replaceFile(listPath, text) != 0)
+    copies.add(source);
+    if (copies.saveList() != 0)
         return isKnown;
     lastCopied = copied;
     return true;

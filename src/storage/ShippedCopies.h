@@ -1,0 +1,36 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+/// Shipped files that were copied to where their user can change them. When a later version is copied over them, what
+/// he has changed, made or deleted stays, and everything else is new. A list beside the copies tells which is which.
+class ShippedCopies {
+public:
+    /// The list need not exist.
+    explicit ShippedCopies(const std::string& listPath);
+
+    /// Copies a folder; `name` stands for it in the list. False when something is missing afterwards.
+    bool update(const std::filesystem::path& source, const std::filesystem::path& target,
+                const std::filesystem::path& name = {});
+
+    /// Files that the user may have changed, or not: the new ones stand in their place, and these beside them.
+    const std::vector<std::string>& getOldFiles() const { return oldFiles; }
+
+    bool contains(const std::string& name) const { return list.contains(name); }
+    void add(const std::string& name) { list.try_emplace(name); }
+    /// Returns 0 or the system's error number.
+    int saveList() const;
+
+private:
+    bool updateFile(const std::string& source, const std::filesystem::path& target, const std::string& name);
+    bool keepOld(const std::filesystem::path& path, const std::string& content);
+
+    const std::string listPath;
+    /// By name: the checksum of what a file held when it was copied. Lists of earlier versions don't have it.
+    std::map<std::string, std::string> list;
+    const bool hasList;
+    std::vector<std::string> oldFiles;
+};

@@ -1,0 +1,60 @@
+#include "storage/ShippedCopies.h"
+#include "support/Sandbox.h"
+
+#include <boost/test/unit_test.hpp>
+
+namespace {
+
+struct Installation : Sandbox {
+    /// A new version of these files comes, and is copied.
+    std::vector<std::string> update(const std::string& version, std::initializer_list<const char*> names) const {
+        for (const char* name : names)
+            write(std::filesystem::path("shipped") / name, version);
+        ShippedCopies copies(path / "list.txt");
+        BOOST_TEST(copies.update(path / "shipped", path / "own"));
+        BOOST_TEST(copies.saveList() == 0);
+        return copies.getOldFiles();
+    }
+    std::string readOwn(const std::string& name) const { return read("own/" + name); }
+};
+
+} // namespace
+
+BOOST_AUTO_TEST_CASE(an_update_replaces_what_the_user_has_left_alone) {
+    const Installation installation;
+    installation.update("1", {"left.v2o", "changed.v2o", "deleted.v2o", "cut.v2o", "Data/deleted.txt"});
+    for (const char* name : {"changed.v2o", "made.v2o"})
+        installation.write(std::string("own/") + name, "his");
+    for (const char* name : {"deleted.v2o", "Data/deleted.txt"})
+        std::filesystem::remove(installation.path / "own" / name);
+    installation.write("own/cut.v2o", "");
+    for (const char* version : {"2", "3"}) {
+        BOOST_TEST(installation
+                       .update(version, {"left.v2o", "changed.v2o", "deleted.v2o", "cut.v2o", "Data/deleted.txt",
+                                         "made.v2o", "new/new.v2o"})
+                       .empty());
+        for (const char* name : {"left.v2o", "cut.v2o", "Data/deleted.txt", "new/new.v2o"})
+            BOOST_TEST(installation.readOwn(name) == version, name);
+        for (const char* name : {"changed.v2o", "made.v2o"})
+            BOOST_TEST(installation.readOwn(name) == "his", name);
+        BOOST_TEST(!std::filesystem::exists(installation.path / "own/deleted.v2o"));
+    }
+}
+
+BOOST_AUTO_TEST_CASE(where_nothing_tells_who_has_changed_a_file_both_are_there) {
+    for (const char* list : {"", "/\na.v2o\nsame.v2o\nMIDI Programs/\nMIDI Programs/b.v2o\ndeleted.v2o\n"}) {
+        const Installation installation;
+        for (const char* name : {"a.v2o", "MIDI Programs/b.v2o", "same.v2o"})
+            installation.write(std::string("own/") + name, "1");
+        installation.write("shipped/same.v2o", "1");
+        if (*list)
+            installation.write("list.txt", list);
+        BOOST_TEST(installation.update("2", {"a.v2o", "MIDI Programs/b.v2o", "deleted.v2o"}).size() == 2u);
+        BOOST_TEST(installation.update("3", {"a.v2o", "MIDI Programs/b.v2o"}).empty());
+        for (const char* name : {"a.v2o", "MIDI Programs/b.v2o"})
+            BOOST_TEST(installation.readOwn(name) == "3");
+        for (const char* name : {"a (old).v2o", "b (old).v2o", "same.v2o"}) // programs are numbered by their order
+            BOOST_TEST(installation.readOwn(name) == "1");
+        BOOST_TEST(std::filesystem::exists(installation.path / "own/deleted.v2o") == !*list);
+    }
+}
