@@ -72,7 +72,9 @@ foreach(target IN LISTS folderTargets)
 endforeach()
 target_link_libraries(Quillane PRIVATE
   -Wl,--whole-archive ${wholeFolders} -Wl,--no-whole-archive ${libraries} Threads::Threads ${CMAKE_DL_LIBS})
-target_link_options(Quillane PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
+# Some hosts offer the functions of each library to all: two versions in one host must not call each other's.
+target_link_options(Quillane PRIVATE
+  -Wl,-Bsymbolic-functions -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map)
 set_property(TARGET Quillane PROPERTY LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
 if(NOT QUILLANE_SANITIZE)
   target_link_options(Quillane PRIVATE -Wl,--no-undefined)
