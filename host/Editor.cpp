@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <csignal>
 #include <cstdio>
 #include <ctime>
 #include <memory>
@@ -19,6 +20,8 @@ using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
 constexpr auto idleInterval = milliseconds(25);
+
+volatile std::sig_atomic_t isInterrupted = false;
 
 /// Plays a plug-in in real time on a thread of its own, into a file or into nothing.
 class Player {
@@ -180,6 +183,12 @@ void runEditor(const EditorOptions& options) {
     PluginHost& host = *plugin;
     if (options.setUp)
         options.setUp(host);
+    const bool isForUser = options.pictureFile.empty() && !options.measures;
+    if (isForUser)
+        std::signal(SIGINT, [](int signal) {
+            isInterrupted = true; // the sound file is finished first
+            std::signal(signal, SIG_DFL);
+        });
     Player player(host, options.song, options.soundFile, int(hostOptions.sampleRate));
     std::unique_ptr<PluginWindow> window;
     const double opening = millisecondsOf([&] {
@@ -192,12 +201,12 @@ void runEditor(const EditorOptions& options) {
         takeQuietPicture(*window).writePng(options.pictureFile);
     if (options.measures)
         measure(host, *window, opening);
-    if (options.pictureFile.empty() && !options.measures) {
+    if (isForUser) {
         window->setKeyListener([&](int keycode, bool isDown) {
             if (const int note = findNote(keycode))
                 player.send({uint8_t(isDown ? 0x90 : 0x80), uint8_t(note), uint8_t(isDown ? 100 : 0)});
         });
-        while (window->idle())
+        while (window->idle() && !isInterrupted)
             std::this_thread::sleep_for(idleInterval);
     }
     shown = nullptr;

@@ -30,8 +30,8 @@ Loads an instrument the way a host does: a VST 2.4 library or a VST 3 bundle (.v
   render   plays a short built-in piece, or a standard MIDI file, into a sound file
   bench    shows how many times faster than real time it renders held notes
   sounds   plays the presets of a folder, or one, and shows in a table how loud they are and how they answer the player
-  editor   shows its editor and plays it, into a sound file if one is named. Keys that the editor doesn't use are a
-           piano: A is middle C. Ends when the window is closed
+  editor   shows its editor. It is silent: name a sound file to record what you play. Keys that the editor doesn't use
+           are a piano: A is middle C. Ends when the window is closed, or by Ctrl+C
 
 Options:
   --midi FILE          the MIDI file to play

@@ -29,9 +29,12 @@ struct Outcome {
     std::string output, errors;
 };
 
+/// In the arguments, "$SINE" with its quotes is the instrument, wherever the build folder lies.
 Outcome runHost(const Folder& folder, const std::string& arguments) {
+    ::setenv("HOST", HOST_PROGRAM, 1);
+    ::setenv("SINE", SINE_LIBRARY, 1);
     const std::string out = (folder.path / "out").string(), err = (folder.path / "err").string();
-    const int result = std::system((HOST_PROGRAM " " + arguments + " >" + out + " 2>" + err).c_str());
+    const int result = std::system(("\"$HOST\" " + arguments + " >" + out + " 2>" + err).c_str());
     return {WIFEXITED(result) ? WEXITSTATUS(result) : -1, readFile(out), readFile(err)};
 }
 
@@ -83,7 +86,7 @@ BOOST_AUTO_TEST_CASE(notes_of_a_midi_file_sound_at_their_times_in_any_block_leng
     const std::string wav = (folder.path / "song.wav").string();
     for (const char* block : {"1", "100", "512"}) {
         const Outcome outcome =
-            runHost(folder, SINE_LIBRARY " render " + wav + " --midi " + midi + " --rate 8000 --block " + block);
+            runHost(folder, "\"$SINE\" render " + wav + " --midi " + midi + " --rate 8000 --block " + block);
         BOOST_TEST(outcome.errors == "");
         BOOST_TEST(outcome.status == 0);
         BOOST_TEST(onsets(readFile(wav)) == (std::vector{0, 4000, 6000}), boost::test_tools::per_element());
@@ -116,7 +119,7 @@ BOOST_AUTO_TEST_CASE(presets_and_values_are_set_before_playing) {
                                bigEndian(1, 4) + bigEndian(1, 4) + std::string(28, '\0') + bigEndian(chunk.size(), 4);
     for (const std::string& options : {"--preset " + folder.write("a.v2o", chunk),
                                        "--preset " + folder.write("a.FXP", header + chunk), "--set 0=0.25"s}) {
-        const Outcome outcome = runHost(folder, SINE_LIBRARY " info " + options);
+        const Outcome outcome = runHost(folder, "\"$SINE\" info " + options);
         BOOST_TEST(outcome.status == 0);
         BOOST_TEST(outcome.output.find("0.250000") != std::string::npos, outcome.output);
     }
@@ -126,7 +129,7 @@ BOOST_AUTO_TEST_CASE(a_table_shows_how_sounds_answer_the_player) {
     const Folder folder;
     for (const char* name : {"sounds/Loud.v2o", "sounds/more/Soft.v2o", "sounds/notes.txt"})
         folder.write(name, std::string("volume ") + (std::strstr(name, "Loud") ? "0.1" : "0.05") + "\n#cm=main\n");
-    const Outcome outcome = runHost(folder, SINE_LIBRARY " sounds " + (folder.path / "sounds").string());
+    const Outcome outcome = runHost(folder, "\"$SINE\" sounds " + (folder.path / "sounds").string());
     BOOST_TEST(outcome.errors == "");
     std::string table = outcome.output.substr(outcome.output.find("\nLoud"));
     std::replace(table.begin(), table.end(), '|', ' ');
@@ -172,7 +175,7 @@ BOOST_AUTO_TEST_CASE(what_can_not_be_done_is_said_in_one_line) {
     const std::string text = folder.write("text", "hello"), wav = (folder.path / "song.wav").string();
     const std::string goodTrack = track("\0\x90\x45\x64"s + endOfTrack);
     const auto play = [&](const std::string& midi) {
-        return SINE_LIBRARY " render " + wav + " --midi " +
+        return "\"$SINE\" render " + wav + " --midi " +
                folder.write(std::to_string(std::hash<std::string>()(midi)).c_str(), midi);
     };
     const std::string commands[] = {
@@ -181,20 +184,20 @@ BOOST_AUTO_TEST_CASE(what_can_not_be_done_is_said_in_one_line) {
         text,
         folder.path.string(),
         "/lib/x86_64-linux-gnu/libm.so.6",
-        SINE_LIBRARY " dance",
-        SINE_LIBRARY " render",
-        SINE_LIBRARY " render /nowhere/song.wav",
-        SINE_LIBRARY " render " + wav + " --midi /nowhere.mid",
-        SINE_LIBRARY " info --set 1=0.5",
-        SINE_LIBRARY " info --set 0=nan",
-        SINE_LIBRARY " info --set 0",
-        SINE_LIBRARY " info --rate 0",
-        SINE_LIBRARY " info --loud",
-        SINE_LIBRARY " info --midi " + text,
-        SINE_LIBRARY " info --preset " + text,
-        SINE_LIBRARY " info --preset " + folder.write("letter.v2o", "volume 0.25"),
-        SINE_LIBRARY " render " + text,
-        SINE_LIBRARY " info --preset " + folder.write("short.fxp", "CcnK"),
+        "\"$SINE\" dance",
+        "\"$SINE\" render",
+        "\"$SINE\" render /nowhere/song.wav",
+        "\"$SINE\" render " + wav + " --midi /nowhere.mid",
+        "\"$SINE\" info --set 1=0.5",
+        "\"$SINE\" info --set 0=nan",
+        "\"$SINE\" info --set 0",
+        "\"$SINE\" info --rate 0",
+        "\"$SINE\" info --loud",
+        "\"$SINE\" info --midi " + text,
+        "\"$SINE\" info --preset " + text,
+        "\"$SINE\" info --preset " + folder.write("letter.v2o", "volume 0.25"),
+        "\"$SINE\" render " + text,
+        "\"$SINE\" info --preset " + folder.write("short.fxp", "CcnK"),
         play("hello"),
         play(""),
         play(midiFile(2, 96, {goodTrack})),
@@ -235,19 +238,32 @@ BOOST_AUTO_TEST_CASE(a_midi_file_plays_while_the_editor_is_open) {
     const Folder folder;
     const std::string midi = folder.write("song.mid", midiFile(0, 96, {track("\x18\x90\x45\x64"s + endOfTrack)}));
     const std::string wav = (folder.path / "song.wav").string(), picture = (folder.path / "editor.png").string();
-    const Outcome outcome =
-        runHost(folder, SINE_LIBRARY " editor " + wav + " --midi " + midi + " --picture " + picture);
+    const Outcome outcome = runHost(folder, "\"$SINE\" editor " + wav + " --midi " + midi + " --picture " + picture);
     BOOST_TEST(outcome.errors == "");
     const std::vector<int> found = onsets(readFile(wav));
     BOOST_REQUIRE(found.size() == 1);
     BOOST_TEST(found[0] == 6000 + 32); // a sixteenth, and the plug-in's delay
 }
 
+BOOST_AUTO_TEST_CASE(a_recording_is_whole_after_ctrl_c) {
+    TestDisplay::shared();
+    const Folder folder;
+    const std::string wav = (folder.path / "take.wav").string();
+    const Outcome outcome = runHost(folder, "\"$SINE\" editor " + wav + " & while kill -0 $! && ! [ -s " + wav +
+                                                " ]; do sleep 0.01; done; kill -INT $!; wait $!");
+    BOOST_TEST(outcome.status == 0);
+    const std::string sound = readFile(wav);
+    BOOST_REQUIRE_GT(sound.size(), 44u);
+    uint32_t size;
+    std::memcpy(&size, &sound[40], sizeof size);
+    BOOST_TEST(size == sound.size() - 44);
+}
+
 BOOST_AUTO_TEST_CASE(a_picture_shows_the_editor_in_the_size_that_it_asks_for) {
     TestDisplay::shared();
     const Folder folder;
     const std::string picture = (folder.path / "editor.png").string();
-    const Outcome outcome = runHost(folder, SINE_LIBRARY " editor --picture " + picture);
+    const Outcome outcome = runHost(folder, "\"$SINE\" editor --picture " + picture);
     BOOST_TEST(outcome.errors == "");
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
