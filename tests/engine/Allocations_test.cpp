@@ -49,7 +49,7 @@ BOOST_AUTO_TEST_CASE(rendering_allocates_nothing) {
         engine.module->bars.reserve(10000);
         int count = 0;
         allocations = &count;
-        std::vector<int>(1).clear(); // counted, or the rest proves nothing
+        ::operator delete(::operator new(1)); // counted, or the rest proves nothing
         for (int i = 0; i < 200; ++i) {
             for (int timestamp : {900, 30, 30, 5})
                 engine.handleMidiEvent(AM_Midi_Note, 0, 60, 100, timestamp);

@@ -102,7 +102,7 @@ struct VstSpeakerArrangement {
     VstSpeaker speakers[8];
 };
 
-struct ERect {
+struct alignas(8) ERect {
     int16_t top, left, bottom, right;
 };
 

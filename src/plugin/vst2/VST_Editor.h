@@ -31,6 +31,6 @@ private:
 
     AM_VST_Edit& plugin;
     std::atomic<ERect> rect{{0, 0, 460, 1042}}; // hosts ask on any thread
-    alignas(8) ERect reportedRect = rect;       // the host's to keep
+    ERect reportedRect = rect;                  // the host's to keep
     EditorSlot editor;
 };
