@@ -165,7 +165,13 @@ void AM_View_WireIn::connectTo(const AM_View_WireOut& plug, int colour) {
 
 void AM_View_WireIn::setProperty(std::string_view name, int id, std::string_view text) {
     AM_ViewControl::setProperty(name, id, text);
-    if (name == "WireUp!")
+    if (name == "colours" && id == k_WireColourSlot && getColour(id)) {
+        for (int i = 0; i < k_NumWireColours; ++i)
+            if (getColour(id) == pickWireColour(*getViewMan(), i)) {
+                colourIndex = i;
+                hasSkinColour = true;
+            }
+    } else if (name == "WireUp!")
         wireUp(text);
     else if (name == "WireColor")
         setWireColour(text);
@@ -303,7 +309,7 @@ void AM_View_WireIn::viewInitialized() {
         buildWireTable();
     if (boss && boss->colourMap.hasKey(wireId))
         setProperty("WireColor", 0, boss->colourMap.get(wireId));
-    else
+    else if (!std::exchange(hasSkinColour, false))
         setColourIndex(++desk->wireColourCounter);
     readWireStyle();
     if (std::exchange(sourceLookupPending, false)) {

@@ -131,6 +131,7 @@ private:
     ControlRef<AM_View_WireIn> proxy;
     ControlRef<ProxyUndo> proxyUndo; // of the open gesture
     int colourIndex = 0;
+    bool hasSkinColour = false; // until the skin is complete
 
     AM_Point startPoint = {}, endPoint = {}; // while an end is dragged
     WirePath path;
