@@ -6,6 +6,8 @@
 #include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/BlendModes.h"
+#include "editor/graphics/Colour.h"
+#include "editor/graphics/Graphic.h"
 #include "editor/panels/Container.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -13,7 +15,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <set>
+#include <utility>
+#include <vector>
 
 static constexpr float k_RackEdge = 7; // GUI units at which a press moves the pane
 
@@ -106,6 +111,8 @@ AM_ViewControl* AM_View_Pane::getControlInPoint(AM_Point point) {
 
 // --- The menu of edit mode
 
+static constexpr char k_InjectFile[] = "inject file";
+
 /// Every control below, a control before its later siblings and those before its children.
 template <class Action> static void forEachBelow(AM_ViewControl* first, const Action& action) {
     std::vector<AM_ViewControl*> siblings;
@@ -150,16 +157,78 @@ static void integerizeChildren(AM_ViewControl& pane) {
     });
 }
 
-/// What the file has added is one step.
+/// A colour or shape that has come with a file.
+template <class Object> class ObjectUndo final : public AM_UndoObject {
+public:
+    using Add = void (AM_ViewMan::*)(std::unique_ptr<Object>);
+
+    ObjectUndo(AM_ViewMan& viewMan, Object& object, Add add)
+        : AM_UndoObject(k_InjectFile), viewMan(viewMan), object(&object), add(add) {}
+
+    bool end() override { return true; }
+    void undo() override {
+        if (!object || removed)
+            return;
+        object->unlink();
+        object->setHost(nullptr); // menus don't offer it
+        removed.reset(object.get());
+    }
+    void redo() override {
+        if (removed)
+            (viewMan.*add)(std::move(removed));
+    }
+
+private:
+    AM_ViewMan& viewMan;
+    ControlRef<Object> object;
+    const Add add;
+    std::unique_ptr<Object> removed;
+};
+
+template <class Object> static std::vector<Object*> getRow(Object* first) {
+    std::vector<Object*> row;
+    for (; first; first = static_cast<Object*>(first->getNext()))
+        row.push_back(first);
+    return row;
+}
+
+/// What the file has added and changed is one step.
 void AM_View_Pane::injectFile() {
     AM_ViewMan& viewMan = *getViewMan();
     std::set<const AM_ViewControl*> before;
     forEachBelow(viewMan.getRootControl(), [&](AM_ViewControl& control) { before.insert(&control); });
+    const std::vector<AM_Colour*> colours = getRow(viewMan.getFirstColour());
+    const std::vector<AM_Graphic*> graphics = getRow(viewMan.getFirstGraphic());
+    std::vector<std::unique_ptr<AM_UndoObject>> changes;
+    std::vector<int> numElements;
+    for (AM_Colour* const colour : colours) {
+        numElements.push_back(colour->getElementCount());
+        for (int i = 0; i < numElements.back(); ++i)
+            changes.push_back(std::make_unique<ColourUndo>(*colour->getElement(i), k_InjectFile));
+    }
+    for (AM_Graphic* const graphic : graphics)
+        if (graphic->getGraphicKind() == GraphicKind::Shape)
+            changes.push_back(std::make_unique<GraphicUndo>(viewMan, *graphic, k_InjectFile));
+
     viewMan.loadInjectScript(true, getName());
+
     forEachBelow(viewMan.getRootControl(), [&](AM_ViewControl& control) {
         if (!before.contains(&control) && before.contains(control.getParentControl()))
-            viewMan.addUndoObject(std::make_unique<CreateUndo>(control, "inject file"));
+            viewMan.addUndoObject(std::make_unique<CreateUndo>(control, k_InjectFile));
     });
+    for (std::unique_ptr<AM_UndoObject>& change : changes)
+        if (change->end())
+            viewMan.addUndoObject(std::move(change));
+    for (size_t i = 0; i < colours.size(); ++i)
+        for (int element = numElements[i]; element < colours[i]->getElementCount(); ++element)
+            viewMan.addUndoObject(
+                std::make_unique<GradientUndo>(*colours[i], *colours[i]->getElement(element), k_InjectFile));
+    for (AM_Tree* added = colours.back()->getNext(); added; added = added->getNext())
+        viewMan.addUndoObject(
+            std::make_unique<ObjectUndo<AM_Colour>>(viewMan, static_cast<AM_Colour&>(*added), &AM_ViewMan::addColour));
+    for (AM_Tree* added = graphics.empty() ? nullptr : graphics.back()->getNext(); added; added = added->getNext())
+        viewMan.addUndoObject(std::make_unique<ObjectUndo<AM_Graphic>>(viewMan, static_cast<AM_Graphic&>(*added),
+                                                                       &AM_ViewMan::addGraphic));
 }
 
 void AM_View_Pane::buildContextMenu(ControlMenu& menu) {
@@ -196,7 +265,7 @@ void AM_View_Pane::buildContextMenu(ControlMenu& menu) {
             AM_STD::debugLog("getOffScreenContext() == NULL");
     });
     menu.add("un-cache", [this] { offscreenValid = false; });
-    menu.add("inject file", [this] { injectFile(); });
+    menu.add(k_InjectFile, [this] { injectFile(); });
 }
 
 void AM_View_Pane::reassignChildren(int module) {

@@ -458,6 +458,37 @@ BOOST_AUTO_TEST_CASE(undo_and_redo_wait_for_the_release) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(undo_takes_all_back_that_a_file_has_brought) {
+    write(data / "Data/Scripts/Inject.txt",
+          "COLOUR name='warm' rgba='112233ff'\nCOLOUR name='cold' rgba='4080ffff'\n"
+          "COL_ELEMENT name='colder' parent='cold' rgba='2040ffff' location='1'\n"
+          "COL_ELEMENT name='hot' parent='warm' rgba='ff0000ff' location='1'\n"
+          "GR_PROPERTY graphic='plate' name='radius' id='0' value='0.25'\n"
+          "GRAPHIC type='star shape' name='star' path='1'\n"
+          "CONTROL type='Knob' name='Brought' bounds='200 100 40 40' parent='*placeholder*'\n");
+    const auto getState = [&] {
+        std::string skin = skinText();
+        for (AM_Colour* colour = viewMan().getFirstColour(); colour;
+             colour = static_cast<AM_Colour*>(colour->getNext()))
+            for (int i = 0; i < colour->getElementCount(); ++i)
+                colour->getElement(i)->writeColour(skin);
+        for (AM_Graphic* graphic = viewMan().getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
+            graphic->writeGraphic(skin);
+        return skin;
+    };
+    const std::string before = getState();
+    choose(AM_Point{300, 300}, "inject file");
+    const std::string after = getState();
+    for (const char* const name : {"'cold'", "'colder'", "'hot'", "'star'", "'Brought'"})
+        BOOST_TEST(after.find(name) != after.npos, name);
+    for (int i = 0; i < 2; ++i) {
+        viewMan().undo();
+        BOOST_TEST((getState() == before));
+        viewMan().redo();
+        BOOST_TEST((getState() == after));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_menu_that_undoes_leaves_no_trace) {
     click("First");
     drag("First", 30, 0);
