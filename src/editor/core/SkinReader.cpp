@@ -9,7 +9,9 @@
 
 #include <cmath>
 
-static constexpr int k_MaxDepth = 100; // controls or colours in each other: every walk through them goes as deep
+static constexpr int k_MaxDepth = 100;     // controls or colours in each other: every walk through them goes as deep
+static constexpr int k_MaxObjects = 10000; // of an editor: some of what they do goes through all the others
+static constexpr int k_MaxUnknown = 10000; // names that no control has
 static constexpr float k_MaxCoordinate = 1e6f;
 
 const SkinReader::Keyword SkinReader::keywords[] = {
@@ -67,20 +69,27 @@ int SkinReader::getInteger(const char* attribute) {
 }
 
 AM_ViewControl* SkinReader::find(const char* name, std::initializer_list<AM_ViewControl*> places) {
+    if (const auto known = made.find(name); known != made.end() && known->second)
+        return known->second.get();
+    if (numUnknown > k_MaxUnknown)
+        return nullptr;
     for (AM_ViewControl* const place : places)
         if (AM_GuiObject* const found = place ? place->findByKey(name) : nullptr)
             return static_cast<AM_ViewControl*>(found);
+    ++numUnknown;
     return nullptr;
 }
 
-/// Whether something can still stand in this object.
+/// Whether something can still stand in this object, or beside the first of a row.
 static bool hasRoom(const AM_GuiObject& parent) {
     int depth = 0;
     for (const AM_Tree* object = &parent; object; object = object->getParent())
         ++depth;
-    if (depth >= k_MaxDepth)
-        AM_STD::debugLog("%s stands too deep in others", parent.getName());
-    return depth < k_MaxDepth;
+    const bool isFull = parent.getHost() && parent.getHost()->getCount() >= k_MaxObjects;
+    if (depth >= k_MaxDepth || isFull)
+        AM_STD::debugLog(isFull ? "%s: the skin has too many objects" : "%s stands too deep in others",
+                         parent.getName());
+    return depth < k_MaxDepth && !isFull;
 }
 
 void SkinReader::mark(AM_GuiObject& object) const {
@@ -95,12 +104,14 @@ void SkinReader::readProperty() {
     const char* const value = getText("value");
     if (!controlName || !name)
         return;
-    AM_ViewControl* control = find(controlName, {current.get(), container.get()});
-    if (!control) {
-        control = find(controlName, {viewMan.getRootControl()});
-        if (!control)
-            return;
-        AM_ViewControl* around = control;
+    AM_ViewControl* const control = find(controlName, {current.get(), container.get(), viewMan.getRootControl()});
+    if (!control)
+        return;
+    AM_ViewControl* around = control;
+    while (around != container.get() && around->getParentControl())
+        around = around->getParentControl();
+    if (around != container.get()) { // it stands elsewhere
+        around = control;
         while (!around->isContainer() && around->getParentControl())
             around = around->getParentControl();
         container = around;
@@ -171,6 +182,9 @@ void SkinReader::readControl() {
         return;
     parent->addControl(std::move(created), layerMask, true);
     current = control;
+    // Of several with one name the nearest is meant.
+    if (const auto [known, isNew] = made.try_emplace(control->getName(), control); !isNew)
+        known->second = nullptr;
     if (parent->isContainer())
         container = parent;
 }
@@ -213,7 +227,7 @@ void SkinReader::readColour(AM_Colour* parent) {
     AM_Colour* colour = viewMan.findColour(name);
     if (colour)
         colour->setRGBA(line.hexValues[0]);
-    else if (!parent || hasRoom(*parent)) {
+    else if (hasRoom(parent ? *parent : *viewMan.getFirstColour())) {
         auto created = std::make_unique<AM_Colour>(&viewMan, name, line.hexValues[0]);
         colour = created.get();
         if (!editable)
@@ -235,7 +249,7 @@ void SkinReader::readGraphic() {
     AM_Graphic* graphic = viewMan.findGraphic(name);
     if (!graphic) {
         std::unique_ptr<AM_Graphic> created = viewMan.createGraphicOfType(type);
-        if (!created)
+        if (!created || !hasRoom(*viewMan.getRootControl()))
             return;
         graphic = created.get();
         graphic->setName(name);

@@ -4,7 +4,9 @@
 #include "storage/ScriptLine.h"
 
 #include <initializer_list>
+#include <string>
 #include <string_view>
+#include <unordered_map>
 
 class AM_Colour;
 class AM_GuiObject;
@@ -48,7 +50,7 @@ private:
 
     const char* getText(const char* attribute); // null when the line doesn't have it
     int getInteger(const char* attribute);
-    static AM_ViewControl* find(const char* name, std::initializer_list<AM_ViewControl*> places); // the first one wins
+    AM_ViewControl* find(const char* name, std::initializer_list<AM_ViewControl*> places); // the first one wins
     void mark(AM_GuiObject& object) const; // what plays isn't edited or saved
 
     AM_ViewMan& viewMan;
@@ -56,4 +58,6 @@ private:
     AM_ScriptLine line;
     // Where names are looked up first: the control made last, and the one around it.
     ControlRef<AM_ViewControl> current, container;
+    std::unordered_map<std::string, ControlRef<AM_ViewControl>> made; // by name: thousands can stand in a row
+    int numUnknown = 0;                                               // names that were searched for in vain
 };

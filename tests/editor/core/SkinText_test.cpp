@@ -157,6 +157,25 @@ BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
     (void)viewMan;
 }
 
+BOOST_AUTO_TEST_CASE(ASkinThatNeverEndsIsCutOff) {
+    Editor editor;
+    std::string controls, colours, shapes;
+    for (int i = 0; i < 20000; ++i) {
+        const std::string number = std::to_string(i);
+        controls += "CONTROL type='Probe' name='P" + number + "' bounds='0 0 9 9' parent='Back'\n" +
+                    "CONTROL type='Probe' name='In" + number + "' bounds='0 0 9 9' parent='P" + number + "'\n" +
+                    "PROPERTY control='Nobody" + number + "' name='colours' id='0' value='red'\n";
+        colours += "COLOUR name='c" + number + "' rgba='ff8040ff'\n";
+        shapes += "GRAPHIC type='rounded rect' name='s" + number + "'\n";
+    }
+    for (const std::string& skin : {colours, shapes, controls}) {
+        editor.viewMan().clearSetup();
+        editor.viewMan().parseSetup(k_Pane + skin, true);
+        BOOST_TEST(editor.viewMan().getHost()->getCount() <= 10000);
+    }
+    editor.viewMan().parseSetup(k_Pane, true);
+}
+
 BOOST_AUTO_TEST_CASE(ThemesOfTheUserCountFromOne) {
     Editor editor;
     const std::filesystem::path themes = editor.data / "Support/Themes";
