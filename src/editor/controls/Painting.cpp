@@ -86,5 +86,5 @@ ValueNames nameValues(const AM_ViewControl& control, const AM_ParamInfo& paramet
 
 void showValueText(AM_ViewControl& control, int port, std::string_view text) {
     if (const AM_ParamInfo* const parameter = control.getParamInfo(port))
-        showParameterInfo(*control.getViewMan(), *parameter, getShownName(control.getInterface(), *parameter), text);
+        showParameterInfo(*control.getViewMan(), *parameter, text);
 }

@@ -47,6 +47,15 @@ constexpr struct {
     {"VCC", "PBD", "Bend down"},
 };
 
+/// Beside a value stands what it does: a share of LFO1 says little without the source that rules it.
+std::string getValueTitle(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter) {
+    if (&parameter == viewInterface.findParameter("LFO1", "DMD1"))
+        if (const AM_ParamInfo* const source = viewInterface.findParameter("LFO1", "DMS1"))
+            if (const float value = viewInterface.getParameterValue(source->ParamID).number(); value != 0)
+                return "LFO1 by " + viewInterface.getParameterText(source->ParamID, value);
+    return getShownName(viewInterface, parameter);
+}
+
 } // namespace
 
 const char* getShownName(AM_View_Interface& viewInterface, const AM_ParamInfo& parameter) {
@@ -77,6 +86,11 @@ const char* getShownName(const AM_ObjectNameRecord& module) {
         if (id == module.shortId)
             return name;
     return module.longName;
+}
+
+void showParameterInfo(AM_ViewMan& viewMan, const AM_ParamInfo& parameter, std::string_view text) {
+    AM_View_Interface& viewInterface = *viewMan.getInterface();
+    showParameterInfo(viewMan, parameter, getValueTitle(viewInterface, parameter), text);
 }
 
 void showParameterInfo(AM_ViewMan& viewMan, const AM_ParamInfo& parameter, std::string_view title,

@@ -18,6 +18,9 @@ std::string getShownValue(AM_View_Interface& viewInterface, const AM_ParamInfo& 
 /// The same for a module: its long name, unless that is the engine's own affair.
 const char* getShownName(const AM_ObjectNameRecord& module);
 
-/// Shows this in the info display, with the module that the parameter belongs to.
+/// Shows this value in the info display, with the parameter's name and module.
+void showParameterInfo(AM_ViewMan& viewMan, const AM_ParamInfo& parameter, std::string_view text);
+
+/// The same under another title.
 void showParameterInfo(AM_ViewMan& viewMan, const AM_ParamInfo& parameter, std::string_view title,
                        std::string_view text);

@@ -166,8 +166,7 @@ void AM_ViewControl::keyControlStep() {
         return;
     showParameterValue(0, *value);
     if (const AM_ParamInfo& parameter = *getParamInfo(0); !getPort(0)->valueToString) // as menus have none
-        showParameterInfo(*viewMan, parameter, getShownName(getInterface(), parameter),
-                          getShownValue(getInterface(), parameter, value->number()));
+        showParameterInfo(*viewMan, parameter, getShownValue(getInterface(), parameter, value->number()));
 }
 
 static bool isEnter(int key) {

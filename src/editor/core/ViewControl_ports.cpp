@@ -211,8 +211,7 @@ void AM_ViewControl::showParameterValue(int index, const AM_ParameterValue& valu
     if (!port || !port->paramInfo || !port->valueToString || viewMan->isInterfaceUpdatePending())
         return;
     const AM_ParamInfo& parameter = *port->paramInfo;
-    showParameterInfo(*viewMan, parameter, getShownName(getInterface(), parameter),
-                      port->valueToString->valueToString(viewMan, &parameter, value.number()));
+    showParameterInfo(*viewMan, parameter, port->valueToString->valueToString(viewMan, &parameter, value.number()));
 }
 
 /// A value's place in its range, bent so that `middle` comes out half way.
