@@ -77,8 +77,8 @@ void PresetPane::paintFrame(AM_Context& context, const AM_Rect& row) const {
 static constexpr float k_LabelMargin = 8; // on the right
 
 void PresetPane::paintLabel(AM_Context& context, std::string_view text, const AM_Rect& row, float indent) const {
-    context.renderText(text, {row.x + indent, row.y, row.width - indent - k_LabelMargin, row.height}, labelAlignment,
-                       labelVerticalAlignment);
+    context.renderText(text, {row.x + indent, row.y + 1, row.width - indent - k_LabelMargin, row.height},
+                       labelAlignment, labelVerticalAlignment);
 }
 
 // --- The scroll bar
