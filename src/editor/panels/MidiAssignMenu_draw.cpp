@@ -161,7 +161,7 @@ void AM_View_MidiAssignMenu::drawRow(AM_Context& context, const AM_MidiAssign& a
     drawText(context, MidiAssignMap::getModeNames()[assign.mode], getCell(ModeColumn, y), alignment, colours);
     drawText(context, MidiAssignMap::getTypeNames()[assign.type], getCell(TypeColumn, y), alignment, colours);
     for (const Column column : {ParameterColumn, ModeColumn, TypeColumn})
-        paintMenuArrow(context, getCell(column, y), getGraphic(Graphic_ScrollDown));
+        paintMenuArrow(context, getCell(column, y), getGraphic(Graphic_ScrollDown), isNew && column != ParameterColumn);
     drawCross(context, y);
 }
 

@@ -41,12 +41,13 @@ void paintCell(AM_Context& context, const AM_Rect& cell, const CellColours& colo
     }
 }
 
-void paintMenuArrow(AM_Context& context, const AM_Rect& cell, AM_Graphic* arrow) {
-    if (arrow)
-        arrow->drawDefault(context,
-                           {cell.x + cell.width - k_ArrowDistance - k_ArrowSize / 2,
-                            cell.y + (cell.height - k_ArrowSize) / 2 + k_ArrowDrop, k_ArrowSize, k_ArrowSize},
-                           1);
+void paintMenuArrow(AM_Context& context, const AM_Rect& cell, AM_Graphic* arrow, bool asleep) {
+    const AM_Rect place{cell.x + cell.width - k_ArrowDistance - k_ArrowSize / 2,
+                        cell.y + (cell.height - k_ArrowSize) / 2 + k_ArrowDrop, k_ArrowSize, k_ArrowSize};
+    if (arrow && asleep)
+        arrow->draw(context, place, 1, 0, 0.5f);
+    else if (arrow)
+        arrow->drawDefault(context, place, 1);
 }
 
 void paintCellText(AM_Context& context, std::string_view text, AM_Rect box, int alignment, bool centredVertically,

@@ -28,7 +28,7 @@ struct CellColours {
 /// A box with a frame of one unit and round corners.
 void paintCell(AM_Context& context, const AM_Rect& cell, const CellColours& colours);
 /// What says that a press on the cell opens a menu.
-void paintMenuArrow(AM_Context& context, const AM_Rect& cell, AM_Graphic* arrow);
+void paintMenuArrow(AM_Context& context, const AM_Rect& cell, AM_Graphic* arrow, bool asleep = false);
 /// A text in the colour of the cell; at the left it keeps a distance from the edge.
 void paintCellText(AM_Context& context, std::string_view text, AM_Rect box, int alignment, bool centredVertically,
                    const AM_Colour* colour);
