@@ -48,8 +48,12 @@ void AM_Shape::writeGraphic(std::string& skin) {
 
 void AM_Shape::readProperty(std::string_view name, int id, std::string_view value) {
     AM_Graphic::readProperty(name, id, value);
-    if (name == "colour" && getViewMan())
-        setColour(id, getViewMan()->findColour(value));
+    if (name != "colour" || !getViewMan())
+        return;
+    // A layout can name a colour that not every theme has, behind one to go by without it.
+    AM_Colour* const colour = getViewMan()->findColour(value);
+    if (colour || value == "none")
+        setColour(id, colour);
 }
 
 void AM_Shape::resetProperties() {

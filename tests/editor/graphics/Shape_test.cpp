@@ -100,6 +100,18 @@ BOOST_AUTO_TEST_CASE(every_property_survives_the_skin) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_colour_that_the_theme_lacks_leaves_the_one_before) {
+    TestOwner owner;
+    AM_RoundRect shape(&owner, 0);
+    for (const auto& [name, expected] : {std::pair{"lost", static_cast<AM_Colour*>(nullptr)},
+                                         {"red", &owner.red},
+                                         {"lost", &owner.red},
+                                         {"none", nullptr}}) {
+        shape.readProperty("colour", 0, name);
+        BOOST_TEST(shape.getColour(0) == expected, name);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(the_shape_editor_stays_inside_the_limits) {
     TestOwner owner;
     for (const auto& [type, create, numColours, numParameters, members] : shapeTypes) {
