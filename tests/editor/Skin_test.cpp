@@ -229,7 +229,17 @@ BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {
     editor.set("LFO1:DMD1", 40);
     editor.tick();
     editor.wheel("LfoDepthDepth", 1);
-    BOOST_TEST(editor.viewMan().getInfo(0).title == "Effect on LFO1");
+    BOOST_TEST(editor.viewMan().getInfo(0).title == "LFO1 by ModWheel");
+}
+
+BOOST_AUTO_TEST_CASE(a_knob_waits_for_its_controller_while_the_midi_page_opens) {
+    EditorFixture editor;
+    editor.viewMan().startMidiLearn(editor.parameter("VCF0:Cut").ParamID);
+    editor.click("Midi");
+    BOOST_TEST(editor.find("MidiPage").isVisible());
+    BOOST_TEST(editor.engine.isLearningMidi());
+    editor.click("Midi");
+    BOOST_TEST(!editor.engine.isLearningMidi());
 }
 
 BOOST_AUTO_TEST_CASE(a_drag_on_a_depth_without_source_chooses_none) {

@@ -2,7 +2,6 @@
 
 #include "editor/controls/Button.h"
 #include "editor/controls/ControlLink.h"
-#include "editor/controls/LayerSelector.h"
 #include "editor/core/ControlMenu.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
@@ -26,12 +25,6 @@ constexpr const char* k_Graphics[] = {"Background"};
 constexpr int k_OrderLevel = 30;
 constexpr int k_LongRefresh = 30, k_ShortRefresh = 5; // ticks
 constexpr char k_LinkOverlay[] = "GeneralLinkOVL";
-
-/// Tabs that the skin has marked for it.
-bool isThroughSelector(const AM_ViewControl& control) {
-    const auto* const selector = dynamic_cast<const AM_View_LayerSelector*>(&control);
-    return selector && selector->isThroughMidiLearn();
-}
 
 /// Their parameters are always meant together.
 bool learnsTogether(const AM_ViewControl& control) {
@@ -131,7 +124,7 @@ bool AM_View_MidiLearnPane::mouseDown(AM_Point point, int modifiers) {
     AM_ViewControl* const control = findBeneath(point);
     if (control)
         debugLog("found %s", control->getName());
-    if (control && !control->isMidiLearnable() && (isThroughSelector(*control) || control->hasType("Rack")))
+    if (control && !control->isMidiLearnable() && (control->isThroughMidiLearn() || control->hasType("Rack")))
         return pressUsable(*control, point, modifiers);
     if (!control || !control->isMidiLearnable())
         getViewMan()->cancelMidiLearn();
@@ -228,7 +221,7 @@ void AM_View_MidiLearnPane::paintOverlay() {
     mask->fillRect(size);
     mask->setColour(clickThroughAlpha, clickThroughAlpha, clickThroughAlpha, 1);
     for (const ControlRef<AM_ViewControl>& control : controls)
-        if (control && !control->isMidiLearnable() && isThroughSelector(*control)) {
+        if (control && !control->isMidiLearnable() && control->isThroughMidiLearn()) {
             const AM_Rect& area = control->getBounds();
             mask->fillRect({area.x - bounds.x, area.y - bounds.y, area.width, area.height});
         }
