@@ -553,10 +553,11 @@ BOOST_TEST_DECORATOR(*boost::unit_test::label("threads"))
 EVERY_WRAPPER(editors_live_on_several_threads) {
     EditorHost editor(plugin, true);
     const std::unique_ptr<PluginHost> others[] = {PluginHost::load(plugin), PluginHost::load(plugin)};
-    const auto openAndClose = [](PluginHost& host) {
+    const auto openAndClose = [](PluginHost& host, const std::function<void()>& act) {
         for (int i = 0; i < 5; ++i) {
             PluginWindow window(host);
             for (int tick = 0; tick < 20; ++tick) {
+                act();
                 window.idle();
                 std::this_thread::sleep_for(std::chrono::milliseconds(5));
             }
@@ -564,8 +565,13 @@ EVERY_WRAPPER(editors_live_on_several_threads) {
     };
     std::vector<std::jthread> threads;
     for (const auto& other : others)
-        threads.emplace_back([&] { openAndClose(*other); });
-    openAndClose(*editor.host);
+        threads.emplace_back([&] { openAndClose(*other, [] {}); });
+    std::mt19937 random(1);
+    TestDisplay& display = editor.display;
+    openAndClose(*editor.host, [&] { // whichever window is on top
+        display.move(int(random() % 1042), int(random() % 460));
+        display.click();
+    });
 }
 
 /// A minute of this is worth a week of use. QUILLANE_STORM_SECONDS makes it longer.

@@ -40,6 +40,7 @@ public:
         if (!isReady)
             throw std::runtime_error("Xvfb doesn't start");
         setenv("DISPLAY", (":" + std::to_string(atoi(number))).c_str(), 1);
+        setenv("XAUTHORITY", "/dev/null", 1); // xcb looks for this file in a buffer that threads share
         connection = xcb_connect(nullptr, nullptr);
         root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
         free(xcb_test_get_version_reply(connection, xcb_test_get_version(connection, 2, 2), nullptr));

@@ -7,6 +7,7 @@
 #include "editor/core/ControlMenu.h"
 #include "editor/core/Undo.h"
 #include "editor/core/ViewMan.h"
+#include "editor/editors/DataBlock.h"
 #include "editor/graphics/Context.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -14,6 +15,7 @@
 #include "platform/Input.h"
 #include "storage/ModulePresetList.h"
 
+#include <atomic>
 #include <bit>
 #include <cstdint>
 #include <utility>
@@ -33,12 +35,12 @@ constexpr float k_ArrowWidth = 24; // the skin paints the arrow; texts may reach
 
 constexpr char k_TagPane[] = "TagPane", k_Tuning[] = "Tuning";
 
-/// One for all bars of this process; the last one takes it along.
-struct Clipboard {
-    std::string state, presetName, moduleKind;
+struct CopiedPreset {
+    std::string state, name, moduleKind;
 };
-Clipboard clipboard;
-int numBars = 0;
+/// One for all bars of this process; the last one takes it along.
+SharedClipboard<CopiedPreset> clipboard;
+std::atomic<int> numBars = 0;
 
 /// Whether saving under this name replaces the file that the sound came from, and no other.
 bool isOwnFile(AM_View_Interface& viewInterface, const std::string& name) {
@@ -65,7 +67,7 @@ AM_View_PresetSaver::AM_View_PresetSaver(AM_ViewMan* viewMan, const AM_Rect& bou
 
 AM_View_PresetSaver::~AM_View_PresetSaver() {
     if (--numBars == 0)
-        clipboard = {};
+        clipboard.store({});
 }
 
 AM_View_PresetSaver::PresetKind AM_View_PresetSaver::getPresetKind() const {
@@ -249,28 +251,29 @@ void AM_View_PresetSaver::buildContextMenu(ControlMenu& menu) {
 
 void AM_View_PresetSaver::copy() {
     debugLog("void AM_View_PresetSaver::copy()");
-    clipboard.state = getInterface().getStateInfo(getListName());
-    clipboard.presetName = shownName;
     if (!getListName()) {
         debugLog("can't copy NULL for ModuleName");
         return;
     }
-    clipboard.moduleKind = AM_View_Interface::getModuleKind(getListName());
-    debugLog("%s is %s", getListName(), clipboard.moduleKind);
+    const std::string moduleKind = AM_View_Interface::getModuleKind(getListName());
+    clipboard.store({getInterface().getStateInfo(getListName()), shownName, moduleKind});
+    debugLog("%s is %s", getListName(), moduleKind);
 }
 
 bool AM_View_PresetSaver::canPaste() const {
-    return getListName() && AM_View_Interface::getModuleKind(getListName()) == clipboard.moduleKind;
+    const auto copied = clipboard.load();
+    return copied && getListName() && AM_View_Interface::getModuleKind(getListName()) == copied->moduleKind;
 }
 
 void AM_View_PresetSaver::paste() {
-    if (!canPaste())
+    const auto copied = clipboard.load();
+    if (!copied || !canPaste())
         return;
     auto step = std::make_unique<AM_ViewControl_StateUndo>(getViewMan(), "preset", this);
-    if (!getInterface().setStateInfo(clipboard.state, getListName()))
+    if (!getInterface().setStateInfo(copied->state, getListName()))
         return;
     getViewMan()->addUndoObject(std::move(step));
-    setPortValue(Port_Preset, AM_ParameterValue(std::string_view(clipboard.presetName)));
+    setPortValue(Port_Preset, AM_ParameterValue(std::string_view(copied->name)));
     getInterface().resendAllParameters();
 }
 

@@ -11,6 +11,7 @@
 #include "editor/graphics/Rect.h"
 #include "storage/PreferenceListener.h"
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <span>
@@ -335,8 +336,8 @@ private:
         int port = 0;
     };
 
-    inline static int menuModule = 0; // whose parameters menus offer when there are too many for one
-    inline static int globalEditOption = 0;
+    inline static std::atomic<int> menuModule = 0; // whose parameters menus offer when there are too many for one
+    inline static std::atomic<int> globalEditOption = 0;
 
     AM_ViewMan* const viewMan;
     unsigned layerMask = ~0u;

@@ -50,7 +50,8 @@ void AM_ViewControl::addNewControls(ControlMenu& menu) {
 }
 
 int AM_ViewControl::getListedModule() const {
-    return menuModule >= 0 && menuModule < getInterface().getNumModules() ? menuModule : 0;
+    const int module = menuModule;
+    return module >= 0 && module < getInterface().getNumModules() ? module : 0;
 }
 
 void AM_ViewControl::addModuleFilter(ControlMenu& menu, int subMenu) {

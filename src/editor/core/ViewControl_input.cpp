@@ -14,7 +14,7 @@
 #include <algorithm>
 
 /// What has been typed for a value so far. A press begins anew, and so does a key after one that wasn't part of it.
-static struct {
+static thread_local struct {
     void begin() {
         if (!isPending)
             text.clear();

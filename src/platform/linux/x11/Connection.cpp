@@ -4,6 +4,7 @@
 #include "platform/Input.h"
 
 #include <cstring>
+#include <mutex>
 
 const char* getDragDropFormat(int type) {
     static const char* const names[Num_AM_DragDropTypes] = {"ORVI_CLIPBOARD_UNKNOWN", "ORVI_CLIPBOARD_PresetFile",
@@ -15,7 +16,11 @@ namespace x11 {
 
 Connection::Connection() {
     int screenNumber = 0;
-    connection = xcb_connect(nullptr, &screenNumber);
+    {
+        static std::mutex lock; // xcb looks for the server's key in a buffer that threads share
+        const std::lock_guard guard(lock);
+        connection = xcb_connect(nullptr, &screenNumber);
+    }
     if (!works())
         return;
     auto screens = xcb_setup_roots_iterator(xcb_get_setup(connection));
