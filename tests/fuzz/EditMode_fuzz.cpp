@@ -1,5 +1,5 @@
-// An author who does anything at all with any skin: presses, drags, menus, keys, undo. Nothing but the sanitizers
-// judges.
+// An author who does anything at all with any skin: presses, drags, menus, keys, undo, other skins. At last he saves it
+// and opens it again. Nothing but the sanitizers judges.
 //
 //     build-fuzz/fuzz_EditMode -dict=tests/fuzz/skin.dict corpus tests/fuzz/skin_corpus
 
@@ -26,7 +26,7 @@ public:
                                               platform::ModifierSecondary,
                                               platform::ModifierSecondary};
         const int modifiers = k_Modifiers[pick(std::size(k_Modifiers))];
-        switch (pick(8)) {
+        switch (pick(9)) {
         case 0:
         case 1:
             editor.click(point(), modifiers);
@@ -53,6 +53,9 @@ public:
         }
         case 7:
             pick(2) ? editor.viewMan().undo() : editor.viewMan().redo();
+            break;
+        case 8:
+            editor.viewMan().scheduleThemeLoad(pick(editor.viewMan().getScripts().size()));
         }
         editor.tick();
     }
@@ -80,13 +83,19 @@ private:
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
-    const std::string skin(reinterpret_cast<const char*>(data), size);
+    static constexpr char k_Own[] = "ALTERNATIVE filename='Quillane.txt' name='Own'\n";
+    const std::string skin = k_Own + std::string(reinterpret_cast<const char*>(data), size);
     static EditorFixture editor("CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
     // Each input begins with the same engine and nothing of the one before, or what fails can't be found again.
     editor.close();
+    std::filesystem::remove_all(editor.data / "Support/Themes");
+    editor.write(editor.data / "Support/Themes/Other/Scripts/Quillane.txt",
+                 "COLOUR name='red' rgba='801010ff'\nGRAPHIC type='star shape' name='star'\n"
+                 "CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
     const std::filesystem::path file = editor.data / "Data" / "Scripts" / "Quillane.txt";
     editor.write(file, skin);
-    std::filesystem::remove(file.string() + ".unsaved");
+    for (const char* const ending : {".unsaved", ".original"})
+        std::filesystem::remove(file.string() + ending);
     static const std::string initial = editor.engine.getStateInfo("#pgm=Initial");
     editor.engine.setStateInfo(initial.data(), static_cast<int>(initial.size()), true);
     editor.set("PCore:GScale", 0);
@@ -96,5 +105,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
     Author author(editor, skin);
     for (int i = 0; i < 40; ++i)
         author.act();
+    editor.viewMan().saveSetup();
+    editor.close();
+    editor.open();
     return 0;
 }
