@@ -68,22 +68,32 @@ AM_PreferenceRecord* AM_PreferencesView::find(std::list<AM_PreferenceRecord>& li
     return nullptr;
 }
 
-AM_PreferenceRecord* AM_PreferencesView::getSetupPreferences(const char* group, const char* key, int id) {
+AM_PreferenceRecord* AM_PreferencesView::getSetupPreferences(const char* group, const char* key, int id,
+                                                             const void* editor) {
     if (setupList.empty())
         AM_STD::debugLog("AM_PreferencesView::getSetupPreferences: NO PREFS LOADED");
     AM_PreferenceRecord* const chosen = find(setupList, group, key, id);
-    return chosen ? chosen : find(defaultsList, group, key, id);
+    return chosen ? chosen : find(defaults[editor], group, key, id);
 }
 
-std::optional<std::string> AM_PreferencesView::getSkinDefault(const char* group, const char* key, int id) {
+std::vector<std::list<AM_PreferenceRecord>*> AM_PreferencesView::getLists() {
+    std::vector<std::list<AM_PreferenceRecord>*> lists = {&setupList};
+    for (auto& [editor, records] : defaults)
+        lists.push_back(&records);
+    return lists;
+}
+
+std::optional<std::string> AM_PreferencesView::getSkinDefault(const char* group, const char* key, int id,
+                                                              const void* editor) {
     const std::lock_guard guard(lock);
-    const AM_PreferenceRecord* const record = find(defaultsList, group, key, id);
+    const AM_PreferenceRecord* const record = find(defaults[editor], group, key, id);
     return record ? std::optional(record->value) : std::nullopt;
 }
 
-std::optional<std::string> AM_PreferencesView::getPreferenceValue(const char* group, const char* key, int id) {
+std::optional<std::string> AM_PreferencesView::getPreferenceValue(const char* group, const char* key, int id,
+                                                                  const void* editor) {
     const std::lock_guard guard(lock);
-    const AM_PreferenceRecord* const record = getSetupPreferences(group, key, id);
+    const AM_PreferenceRecord* const record = getSetupPreferences(group, key, id, editor);
     return record ? std::optional(record->value) : std::nullopt;
 }
 
@@ -98,20 +108,28 @@ std::string AM_PreferencesView::getAuthor() {
 }
 
 bool AM_PreferencesView::setPreference(const char* group, const char* key, const char* value, int id, int type,
-                                       const AM_ProcessDescription& description, bool store, bool notify) {
+                                       const AM_ProcessDescription& description, bool store, bool notify,
+                                       const void* editor) {
     const std::lock_guard guard(lock);
     store = store && !AM_Preferences::isLoading();
     const std::string newValue = toField(value);
     const bool forFile = type == 0 || type == 1 || type == 3;
-    AM_PreferenceRecord* const skinDefault = find(defaultsList, group, key, id);
+    std::list<AM_PreferenceRecord>& skinDefaults = defaults[editor];
+    AM_PreferenceRecord* const skinDefault = find(skinDefaults, group, key, id);
     AM_PreferenceRecord* record = forFile ? find(setupList, group, key, id) : skinDefault;
     if (!record && skinDefault) { // the skin keeps it: from now on the user's own counts, also for who listens
         record = &setupList.emplace_front(*skinDefault);
         record->type = type;
-        skinDefault->uiInfo = {};
+        auto& listeners = record->uiInfo.listeners;
+        listeners.clear();
+        for (auto& [each, records] : defaults)
+            if (AM_PreferenceRecord* const known = find(records, group, key, id)) {
+                listeners.insert(listeners.end(), known->uiInfo.listeners.begin(), known->uiInfo.listeners.end());
+                known->uiInfo = {};
+            }
     }
     if (!record) {
-        AM_PreferenceRecord& added = (forFile ? setupList : defaultsList).emplace_front();
+        AM_PreferenceRecord& added = forFile ? setupList.emplace_front() : skinDefaults.emplace_back();
         added.group = toField(group);
         added.key = toField(key);
         added.value = newValue;
@@ -197,26 +215,32 @@ bool AM_PreferencesView::storePreferences(const AM_ProcessDescription& descripti
     return true;
 }
 
-void AM_PreferencesView::writeDefaults(std::string& skin) {
+void AM_PreferencesView::writeDefaults(std::string& skin, const void* editor) {
     const std::lock_guard guard(lock);
-    if (defaultsList.empty())
+    const std::list<AM_PreferenceRecord>& records = defaults[editor];
+    if (records.empty())
         return;
     skin += "\n\n/********************************************************"
             "\n*                                                       *"
             "\n*\t\t\t\t\t   Default/Pref Properties           *"
             "\n*                                                       *"
             "\n********************************************************/";
-    for (const AM_PreferenceRecord& record : defaultsList)
+    for (const AM_PreferenceRecord& record : records)
         skin += AM_STD::formatText("\n\nDEFAULT type='%s' property='%s' id='%d' value='%s'",
                                    AM_ScriptLine::toQuotedText(record.group), AM_ScriptLine::toQuotedText(record.key),
                                    record.id, AM_ScriptLine::toQuotedText(record.value));
-    AM_STD::debugLog("%d preferences written", defaultsList.size());
+    AM_STD::debugLog("%d preferences written", records.size());
+}
+
+void AM_PreferencesView::forgetDefaults(const void* editor) {
+    const std::lock_guard guard(lock);
+    defaults.erase(editor);
 }
 
 bool AM_PreferencesView::setPreferenceUIInf(const char* group, const char* key, int id,
-                                            const AM_PreferenceDescription& description) {
+                                            const AM_PreferenceDescription& description, const void* editor) {
     const std::lock_guard guard(lock);
-    AM_PreferenceRecord* const record = getSetupPreferences(group, key, id);
+    AM_PreferenceRecord* const record = getSetupPreferences(group, key, id, editor);
     if (record) {
         record->uiInfo.choices = description.choices;
         record->uiInfo.kind = 2;
@@ -229,7 +253,7 @@ bool AM_PreferencesView::setPreferenceUIInf(const char* group, const char* key, 
 void AM_PreferencesView::registerListenerToPreference(const char* group, const char* key, int id,
                                                       AM_View_IPreferenceListener* listener, const void* editor) {
     const std::lock_guard guard(lock);
-    AM_PreferenceRecord* const record = getSetupPreferences(group, key, id);
+    AM_PreferenceRecord* const record = getSetupPreferences(group, key, id, editor);
     if (!record)
         return;
     auto& listeners = record->uiInfo.listeners;
@@ -244,20 +268,21 @@ static void removeListener(AM_PreferenceRecord& record, AM_View_IPreferenceListe
 void AM_PreferencesView::unregisterListenerToPreference(const char* group, const char* key, int id,
                                                         AM_View_IPreferenceListener* listener) {
     const std::lock_guard guard(lock);
-    if (AM_PreferenceRecord* const record = getSetupPreferences(group, key, id))
-        removeListener(*record, listener);
+    for (auto* const list : getLists())
+        if (AM_PreferenceRecord* const record = find(*list, group, key, id))
+            removeListener(*record, listener);
 }
 
 void AM_PreferencesView::unregisterListener(AM_View_IPreferenceListener* listener) {
     const std::lock_guard guard(lock);
-    for (auto* list : {&setupList, &defaultsList})
+    for (auto* const list : getLists())
         for (AM_PreferenceRecord& record : *list)
             removeListener(record, listener);
 }
 
 std::optional<AM_PreferencesView::News> AM_PreferencesView::takeNews(const void* editor) {
     const std::lock_guard guard(lock);
-    for (auto* list : {&setupList, &defaultsList})
+    for (auto* const list : getLists())
         for (AM_PreferenceRecord& record : *list)
             for (auto& each : record.uiInfo.listeners)
                 if (each.editor == editor && std::exchange(each.hasNews, false))

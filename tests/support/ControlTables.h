@@ -206,6 +206,7 @@ template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& 
     // Skins hold what edit mode has made.
     const auto read = [&](const std::string& skin) {
         editor.viewMan().clearSetup();
+        editor.viewMan().createControl("RoundedPane"); // makes the shape that stands elsewhere in a skin
         editor.viewMan().parseSetup(skin, true);
     };
     for (const ControlType& type : types) {

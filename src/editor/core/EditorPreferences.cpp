@@ -22,7 +22,7 @@ void EditorPreferences::setPreference(const char* group, const char* key, const 
         return;
     // Reading the file is no choice of the user's: who has chosen a skin for this song keeps it.
     const bool isChoice = !AM_Preferences::isLoading();
-    view->setPreference(group, key, value, id, kind, viewMan.getProcessDescription(), store, isChoice);
+    view->setPreference(group, key, value, id, kind, viewMan.getProcessDescription(), store, isChoice, this);
     view->tellListeners(this);
 }
 
@@ -35,7 +35,7 @@ static const char* keep(std::string text) {
 
 const char* EditorPreferences::getPreference(const char* group, const char* key, int id) {
     AM_PreferencesView* const view = getView();
-    std::optional<std::string> stored = view ? view->getPreferenceValue(group, key, id) : std::nullopt;
+    std::optional<std::string> stored = view ? view->getPreferenceValue(group, key, id, this) : std::nullopt;
     return stored ? keep(std::move(*stored)) : nullptr;
 }
 
@@ -55,15 +55,25 @@ void EditorPreferences::setQuietly(const char* group, const char* key, const cha
     if (!view)
         return;
     // The engine reports all its settings to every editor that opens: most are in the file already.
-    const bool isStored = view->getPreferenceValue(group, key, id) == value;
-    view->setPreference(group, key, value, id, type, viewMan.getProcessDescription(), store && !isStored, false);
+    const bool isStored = view->getPreferenceValue(group, key, id, this) == value;
+    view->setPreference(group, key, value, id, type, viewMan.getProcessDescription(), store && !isStored, false, this);
+}
+
+void EditorPreferences::writeDefaults(std::string& text) const {
+    if (AM_PreferencesView* const view = getView())
+        view->writeDefaults(text, this);
+}
+
+void EditorPreferences::forgetDefaults() {
+    if (AM_PreferencesView* const view = getView())
+        view->forgetDefaults(this);
 }
 
 void EditorPreferences::describe(const char* group, const char* key, int id, const AM_PreferenceDescription& entry) {
     AM_PreferencesView* const view = getView();
     if (!view)
         return;
-    if (!view->setPreferenceUIInf(group, key, id, entry))
+    if (!view->setPreferenceUIInf(group, key, id, entry, this))
         AM_STD::debugLog("AM_ViewMan::setPreferenceGUIInfo -> no such prederence found: %s %s %d", group, key, id);
 }
 
@@ -100,7 +110,7 @@ float EditorPreferences::getFloat(const char* group, const char* key, int id, fl
 
 float EditorPreferences::getSkinDefault(const char* group, const char* key, float defaultValue) const {
     AM_PreferencesView* const view = getView();
-    if (const auto text = view ? view->getSkinDefault(group, key, 0) : std::nullopt)
+    if (const auto text = view ? view->getSkinDefault(group, key, 0, this) : std::nullopt)
         AM_STD::scanFloat(text->c_str(), &defaultValue);
     return defaultValue;
 }

@@ -33,6 +33,8 @@ public:
     std::string getString(const char* group, const char* key, int id, const char* defaultValue, int type);
     /// What new controls begin with, as the skin's DEFAULT lines have it.
     float getSkinDefault(const char* group, const char* key, float defaultValue) const;
+    void writeDefaults(std::string& text) const; // for the skin
+    void forgetDefaults();
 
 private:
     AM_PreferencesView* getView() const; // null while the editor has none

@@ -62,6 +62,7 @@ AM_ViewMan::~AM_ViewMan() {
 
     if (isInitialized) {
         AM_ViewInstanceRecord& record = getInstanceRecord();
+        preferences.forgetDefaults();
         if (const int left = --record.openViews; left > 0)
             AM_STD::debugLog("Records Still existing: %d", left);
         else if (record.preferences)
@@ -174,6 +175,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
         if (AM_ViewControl* first = rootControl->getFirstChildControl())
             first->hide();
     }
+    rememberOwnObjects();
     clearSetup();
 
     logTime("before loadSetup");
@@ -432,11 +434,7 @@ void AM_ViewMan::showMessageBoxes() {
         return;
     std::unique_ptr<AM_View_IModalMessageBox> next = std::move(messageBoxQueue.front());
     messageBoxQueue.pop_front();
-    const bool isSaved = editMode && getSkinText() == knownSkinText;
-    const bool isReady = next->init();
-    if (isSaved) // the shape that it's drawn with can be new to the skin: no change of the author's
-        rememberSkin();
-    if (!isReady)
+    if (!next->init())
         return;
     currentMessageBox = std::move(next);
     currentMessageBox->show();

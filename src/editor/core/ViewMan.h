@@ -9,6 +9,7 @@
 #include "editor/core/Protocol.h"
 #include "editor/core/SkinList.h"
 #include "editor/core/UndoHistory.h"
+#include "editor/graphics/ColourValue.h"
 #include "editor/graphics/ControlRef.h"
 #include "editor/graphics/GraphicsOwner.h"
 #include "editor/graphics/Rect.h"
@@ -147,6 +148,8 @@ public:
     AM_Graphic* findGraphicInTheme(std::string_view name, int themeIndex) const;
     AM_Graphic* findGraphic(std::string_view name) const override; // of this theme, else of the product
     void addColour(std::unique_ptr<AM_Colour> colour);
+    /// A colour or graphic that has just been made: the skin leaves it out until somebody changes or uses it.
+    void markAsNew(AM_Tree& object);
     AM_Colour* getFirstColour() const { return colours.get(); }
     AM_Colour* findColour(std::string_view name) const override;
     std::unique_ptr<AM_Graphic> createGraphic(const std::string& path, std::string_view name, int themeIndex);
@@ -374,6 +377,8 @@ private:
     void applyGraphicsGamma(); // reads the images anew when it has changed
     int gammaInUse = 2;
 
+    void rememberOwnObjects();
+    void deleteSkinObjects();
     void layOutSkin();
     void showMessageBoxes();
     void readGuiScale();
@@ -384,6 +389,7 @@ private:
     std::string getDefaultSkinFile() const;
     static bool readScript(const std::string& path, std::string& content);
     std::string getSkinText();
+    std::string getObjectText(AM_Tree& object);
     void rememberSkin();    // what has been read has no changes yet
     void keepUnsavedSkin(); // beside its file
     bool readUnsavedSkin(const std::string& path, std::string& text);
@@ -507,5 +513,19 @@ private:
     std::string knownSkinText;             // an author's skin when it was read or saved
     std::vector<std::string> loadingFiles; // the script being read and those around it
     int objectInstance = 0;                // written back at the end of every skin
-    int numEditorGraphics = -1;            // images, and what the skin editor draws itself with
+
+    /// What was there before the first skin: the palette and images, and what edit mode draws itself with. Skins can
+    /// change the colours.
+    struct OwnColour {
+        bool isChanged() const;
+
+        AM_Colour* colour;
+        std::string name;
+        AM_ColourValue value;
+        float location;
+        int numElements;
+    };
+    std::vector<OwnColour> ownColours;
+    AM_Graphic* lastOwnGraphic = nullptr;             // those behind it belong to the skin
+    std::map<const AM_Tree*, std::string> newObjects; // and their text then
 };

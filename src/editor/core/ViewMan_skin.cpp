@@ -13,7 +13,6 @@
 #include "foundation/Text.h"
 #include "platform/Files.h"
 #include "storage/Preferences.h"
-#include "storage/PreferencesView.h"
 
 #include <utility>
 
@@ -44,24 +43,22 @@ std::unique_ptr<AM_Graphic> AM_ViewMan::createGraphicOfType(std::string_view typ
     return nullptr;
 }
 
-/// Made in passing: it still has the number that it was made with, and nobody uses it.
-static bool isSlip(const AM_Object& object, const std::string& users) {
-    const std::string name = object.getName();
-    const std::string kind = name.substr(0, name.find_last_not_of("0123456789") + 1);
-    const bool isNumbered =
-        kind != name && (kind == "Colour " || kind == "Gradient " || kind == "Shape " || kind.ends_with(" #"));
-    return isNumbered && users.find("value='" + skinValue(name) + "'") == users.npos;
+/// An object, then its children: who reads the text must know a parent before it meets the child.
+static void write(AM_Tree& object, AM_Object* sender, int message, std::string& skin) {
+    object.receiveMessage(sender, message, 0, &skin);
+    for (AM_Tree* child = object.getFirstChild(); child; child = child->getNext())
+        write(*child, sender, message, skin);
 }
 
-/// An object, then its children: who reads the text must know a parent before it meets the child.
-static void tellWithChildren(AM_Tree* object, AM_Object* sender, int message, std::string& skin,
-                             const std::string* users = nullptr) {
-    for (; object; object = object->getNext()) {
-        if (users && isSlip(*object, *users))
-            continue;
-        object->receiveMessage(sender, message, 0, &skin);
-        tellWithChildren(object->getFirstChild(), sender, message, skin);
-    }
+/// Of a colour or graphic; empty when it is the editor's own.
+std::string AM_ViewMan::getObjectText(AM_Tree& object) {
+    std::string text;
+    write(object, this, AM_Message_WriteSkin, text);
+    return text;
+}
+
+void AM_ViewMan::markAsNew(AM_Tree& object) {
+    newObjects[&object] = getObjectText(object);
 }
 
 /// The whole skin as its file holds it; empty when it has no controls.
@@ -71,24 +68,35 @@ std::string AM_ViewMan::getSkinText() {
     std::string controls, properties;
     if (AM_ViewControl* const first = rootView->getFirstChildControl())
         first->writeControls(controls);
-    tellWithChildren(rootControl.get(), this, AM_Message_WriteSkinProperties, properties);
+    write(*rootControl, this, AM_Message_WriteSkinProperties, properties);
     history = std::move(kept);
     updateUndoButtons();
     if (controls.empty())
         return {};
 
     std::string users = controls + properties, skin;
-    tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, users);
-    if (AM_PreferencesView* const view = getInstanceRecord().preferences)
-        view->writeDefaults(skin);
-    if (colours) {
-        writeBanner(skin, k_ColoursTitle);
-        tellWithChildren(colours.get(), this, AM_Message_WriteSkin, skin, &users);
-    }
-    if (graphics) {
-        writeBanner(skin, k_GraphicsTitle);
-        tellWithChildren(graphics.get(), this, AM_Message_WriteSkin, skin, &users);
-    }
+    for (AM_Tree* graphic = graphics.get(); graphic; graphic = graphic->getNext())
+        users += getObjectText(*graphic);
+    const auto isSlip = [&](const AM_Tree& object, const std::string& text) {
+        const auto made = newObjects.find(&object);
+        return made != newObjects.end() && made->second == text &&
+               users.find("value='" + skinValue(object.getName()) + "'") == users.npos;
+    };
+    const auto writeObjects = [&](AM_Tree* first, const char* title) {
+        if (first)
+            writeBanner(skin, title);
+        for (AM_Tree* object = first; object; object = object->getNext()) {
+            const std::string text = getObjectText(*object);
+            if (!isSlip(*object, text))
+                skin += text;
+        }
+    };
+    preferences.writeDefaults(skin);
+    writeObjects(colours.get(), k_ColoursTitle);
+    for (const OwnColour& own : ownColours) // of the palette, what the skin has made of it
+        if (!own.colour->isNotDisposed() && own.isChanged())
+            own.colour->writeColour(skin);
+    writeObjects(graphics.get(), k_GraphicsTitle);
     writeBanner(skin, k_ControlsTitle);
     skin += controls;
     writeBanner(skin, k_PropertiesTitle);
@@ -182,6 +190,46 @@ void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view
         AM_Preferences::setPreferenceFromProperty(id, text.c_str(), preferences);
 }
 
+// --- What a skin brings
+
+bool AM_ViewMan::OwnColour::isChanged() const {
+    return colour->getName() != name || colour->getValue() != value || colour->getLocation() != location;
+}
+
+void AM_ViewMan::rememberOwnObjects() {
+    for (AM_Colour* colour = colours.get(); colour; colour = static_cast<AM_Colour*>(colour->getNext()))
+        ownColours.push_back(
+            {colour, colour->getName(), colour->getValue(), colour->getLocation(), colour->getElementCount()});
+    for (AM_Graphic* graphic = graphics.get(); graphic; graphic = graphic->getNextGraphic())
+        lastOwnGraphic = graphic;
+}
+
+static void deleteBehind(const AM_Tree& last) {
+    while (AM_Tree* const next = last.getNext()) {
+        next->unlink();
+        delete next;
+    }
+}
+
+/// The next skin would show and save them.
+void AM_ViewMan::deleteSkinObjects() {
+    newObjects.clear();
+    if (lastOwnGraphic)
+        deleteBehind(*lastOwnGraphic);
+    else
+        graphics.reset();
+    deleteBehind(*ownColours.back().colour);
+    for (const OwnColour& own : ownColours) {
+        while (AM_Colour* const added = own.colour->getElement(own.numElements)) {
+            added->unlink();
+            delete added;
+        }
+        own.colour->setName(own.name);
+        own.colour->setValue(own.value);
+        own.colour->setLocation(own.location);
+    }
+}
+
 void AM_ViewMan::clearSetup() {
     endInput();
     history.forgetSkin();
@@ -195,14 +243,8 @@ void AM_ViewMan::clearSetup() {
         const std::unique_ptr<AM_ViewControl> old(std::exchange(rootView, nullptr));
         old->unlink();
     }
-    // Skins say only what differs from a new shape, so none is left from the one before.
-    int position = 0;
-    for (AM_Graphic* graphic = graphics.get(); graphic; graphic = graphic->getNextGraphic())
-        if (position++ >= numEditorGraphics && numEditorGraphics >= 0 &&
-            graphic->getGraphicKind() == GraphicKind::Shape)
-            graphic->resetProperties();
-    if (numEditorGraphics < 0)
-        numEditorGraphics = position;
+    deleteSkinObjects();
+    preferences.forgetDefaults();
 
     AM_Rect bounds = rootControl->getBounds();
     bounds.x = bounds.y = 0;

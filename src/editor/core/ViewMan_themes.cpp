@@ -263,8 +263,8 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     updateTimerChain();
     updateUndoButtons();
     announcePresetName();
-    if (currentMessageBox)
-        currentMessageBox->show(); // over the whole of the new skin
+    if (currentMessageBox && currentMessageBox->init()) // in the colours and shapes of the new skin
+        currentMessageBox->show();
     setGuiScale(guiScale);
     scheduleModulatorActivityUpdate(true);
     requestInterfaceUpdate();

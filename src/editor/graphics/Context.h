@@ -2,6 +2,7 @@
 
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/ColourValue.h"
+#include "editor/graphics/ControlRef.h"
 #include "editor/graphics/Rect.h"
 #include "foundation/Memory.h"
 
@@ -260,7 +261,7 @@ private:
     std::vector<PixelBox> clipStack;
 
     AM_ColourValue colour = {0, 0, 0, 1};
-    const AM_Colour* gradient = nullptr; // the paint colour, when it is one
+    ControlRef<const AM_Colour> gradient; // the paint colour, when it is one
     const AM_Colour* tintColour = nullptr;
     int blendMode = 1;
     int resampleFilter = 0;

@@ -13,9 +13,9 @@ AM_GuiObject::~AM_GuiObject() {
         place->object = nullptr;
 }
 
-const std::shared_ptr<GuiObjectPlace>& AM_GuiObject::getPlace() {
+const std::shared_ptr<GuiObjectPlace>& AM_GuiObject::getPlace() const {
     if (!place)
-        place = std::make_shared<GuiObjectPlace>(GuiObjectPlace{this});
+        place = std::make_shared<GuiObjectPlace>(GuiObjectPlace{const_cast<AM_GuiObject*>(this)});
     return place;
 }
 

@@ -45,13 +45,13 @@ public:
     virtual void receiveCom(const char* /* subject */, const char* /* body */) {}
     void dump() const; // to the log, with children and later siblings
 
-    const std::shared_ptr<GuiObjectPlace>& getPlace();
+    const std::shared_ptr<GuiObjectPlace>& getPlace() const;
 
 private:
     GraphicsOwner* const owner;
     const int objectId;
     std::string name;
-    std::shared_ptr<GuiObjectPlace> place; // made for the first reference
+    mutable std::shared_ptr<GuiObjectPlace> place; // made for the first reference
 };
 
 /// The index of a name in a list, or -1.

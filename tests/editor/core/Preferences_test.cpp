@@ -71,6 +71,14 @@ BOOST_AUTO_TEST_CASE(smooth_text_in_every_editor) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(defaults_of_two_skins) {
+    const auto getSize = [](EditorFixture& editor) { return editor.viewMan().getSkinDefault("Font", "FontSize", 9); };
+    EditorFixture one(std::string(pane) + "DEFAULT type='Font' property='FontSize' id='0' value='20'\n");
+    EditorFixture two(pane);
+    BOOST_TEST(getSize(one) == 20);
+    BOOST_TEST(getSize(two) == 9);
+}
+
 BOOST_AUTO_TEST_CASE(chosen_skin) {
     EditorFixture editor(pane);
     for (const char* name : {"One", "Two"}) {

@@ -58,22 +58,14 @@ BOOST_AUTO_TEST_CASE(what_was_read_while_playing_is_saved) {
     choose(k_Beside, "check out");
     chooseSkin("Two");
     choose(k_Beside, "back to edit"); // there is still room for the menu
-    const auto addColour = [&] {
-        viewMan().addColour(std::make_unique<AM_Colour>(&viewMan(), nullptr, 0x123456FF));
-        AM_Colour* colour = viewMan().getFirstColour();
-        while (colour->getNext())
-            colour = static_cast<AM_Colour*>(colour->getNext());
-        return colour;
-    };
-    find("Skin").setColour(addColour(), 0);
-    const std::string slip = addColour()->getName();
+    viewMan().addColour(std::make_unique<AM_Colour>(&viewMan(), "own", 0x123456FF));
+    find("Skin").setColour(viewMan().findColour("own"), 0);
     choose(k_Beside, "save changes");
     const std::string saved = read(scripts / "Two.txt");
     BOOST_TEST(contains(saved, "name='First'"));
     BOOST_TEST(contains(saved, "DEFAULT type='Font' property='FontSize' id='0' value='11'"));
     BOOST_TEST(contains(saved, "value='0.0417'"));
-    BOOST_TEST(contains(saved, std::string("COLOUR name='") + find("Skin").getColour(0)->getName()));
-    BOOST_TEST(!contains(saved, slip));
+    BOOST_TEST(contains(saved, "COLOUR name='own'"));
     BOOST_TEST(read(scripts / "Two.txt.original") == k_Skin);
 
     // A skin without anything is a mistake.
@@ -86,6 +78,45 @@ BOOST_AUTO_TEST_CASE(what_was_read_while_playing_is_saved) {
     viewMan().undo();
     BOOST_REQUIRE(viewMan().findControl("First"));
     BOOST_TEST(find("First").getPrototype() == &find("Skin"));
+}
+
+BOOST_AUTO_TEST_CASE(a_skin_holds_what_is_its_own) {
+    close();
+    write(scripts / "One.txt", std::string(k_Skin) + "DEFAULT type='Font' property='FontVOffset' id='0' value='-1'\n"
+                                                     "COLOUR name='warm' rgba='ff8040ff'\n"
+                                                     "COL_ELEMENT name='end' parent='red' rgba='123456ff'\n"
+                                                     "COLOUR name='red' rgba='aa0000ff'\n"
+                                                     "COLOUR name='WireC1' rgba='00aa00ff'\n");
+    write(scripts / "Two.txt", "GRAPHIC type='circ' name='plate'\nGR_PROPERTY graphic='plate' name='radius' id='0' "
+                               "value='0.25'\nGRAPHIC type='circ' name='dial'\n"
+                               "CONTROL type='Pane' name='Skin' bounds='0 0 500 400' parent='root' layerMask='1'\n"
+                               "PROPERTY control='Skin' name='graphics' id='0' value='plate'\n");
+    const auto save = [&](const char* name) {
+        choose(k_Beside, "save changes");
+        return read(scripts / name);
+    };
+    open();
+    const std::string one = save("One.txt");
+    BOOST_TEST(contains(one, "COLOUR name='red' rgba='aa0000ff'"));
+    BOOST_TEST(contains(one, "name='end' parent='red'"));
+    chooseSkin("Two");
+    const std::string two = save("Two.txt");
+    for (const char* const foreign : {"'warm'", "'red'", "'end'", "00aa00ff", "rounded rect", "DEFAULT"})
+        BOOST_TEST(!contains(two, foreign), foreign);
+    for (const char* const own : {"name='plate' path='0' type='circ'", "value='0.25", "'dial'"})
+        BOOST_TEST(contains(two, own), own);
+    // A look at another one changes nothing, whoever looks.
+    viewMan().showMessageBox("Hello", "It stays while the skins change");
+    tick(2);
+    chooseSkin("One");
+    BOOST_TEST(find("ModalMessageBoxPane").getGraphic(0));
+    BOOST_TEST(contains(takeMessage(), "Hello"));
+    BOOST_TEST(save("One.txt") == one);
+    chooseSkin("Two");
+    BOOST_TEST(save("Two.txt") == two);
+    close();
+    open();
+    BOOST_TEST(save("One.txt") == one);
 }
 
 BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
