@@ -63,6 +63,7 @@ void AM_View_Knob::connectParameterPort(int port, const AM_ParamInfo* parameter)
         enabled = true;
         if (parameter)
             menuTexts = nameValues(*this, *parameter);
+        updateLabel();
     }
     AM_ViewControl::connectParameterPort(port, parameter);
 }
@@ -78,21 +79,13 @@ void AM_View_Knob::setParameterValue(int port, const AM_ParameterValue& newValue
     }
 }
 
-/// The label inside the knob says what the list stands on.
 void AM_View_Knob::updateLabel() {
-    if (AM_ViewControl* const label = getFirstChildControl(); label && !menuTexts.isEmpty()) {
-        setLabelText(enabled ? menuTexts[menuValue] : "...");
-        label->redraw();
-    }
+    AM_View_Label::showIn(*this, menuTexts, enabled ? menuTexts[menuValue] : "...");
 }
 
 AM_ViewControl* AM_View_Knob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask, bool relative) {
     AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), layerMask, relative);
-    if (!menuTexts.isEmpty()) {
-        if (auto* const label = dynamic_cast<AM_View_Label*>(added))
-            label->setTextLocked(true);
-        updateLabel();
-    }
+    updateLabel();
     return added;
 }
 

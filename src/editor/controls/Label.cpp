@@ -46,6 +46,15 @@ void AM_View_Label::setText(std::string_view newText) {
     redraw();
 }
 
+void AM_View_Label::showIn(AM_ViewControl& control, const ValueNames& texts, std::string_view text) {
+    auto* const label = dynamic_cast<AM_View_Label*>(control.getFirstChildControl());
+    if (!label)
+        return;
+    label->setTextLocked(!texts.isEmpty());
+    if (!texts.isEmpty())
+        label->setText(text);
+}
+
 void AM_View_Label::connectParameterPort(int port, const AM_ParamInfo* parameter) {
     if (port == 0 && parameter && parameter->type == AM_Param_Text)
         capacity = parameter->capacity();
@@ -243,7 +252,7 @@ void AM_View_Label::copyPropertiesTo(AM_ViewControl& clone) {
 
 void AM_View_Label::writeControl(std::string& skin) {
     AM_FontControl::writeControl(skin);
-    if (!getParamInfo(0))
+    if (!getParamInfo(0) && !textLocked)
         PropertyWriter(skin, PropertyWriter::control, getName()).write("labeltext", text);
 }
 

@@ -40,6 +40,9 @@ public:
     /// Gathers what the preset says of itself.
     void refreshMetaText();
 
+    /// A control says in its label which of these texts it stands on, whatever the skin has for it.
+    static void showIn(AM_ViewControl& control, const ValueNames& texts, std::string_view text);
+
 private:
     bool isLong() const { return capacity > k_ShortCapacity; }
     std::string& getShownText() { return isLong() ? longText : text; }

@@ -48,6 +48,9 @@ void AM_View_MultiKnob::connectParameterPort(int port, const AM_ParamInfo* param
             data.texts = nameValues(*this, *parameter);
         if (port == k_Value)
             dragSensitivity = chooseSensitivity(data.maximum - data.minimum);
+    } else if (port == k_Menu) {
+        portData[port].texts = {};
+        updateLabel();
     }
     AM_ViewControl::connectParameterPort(port, parameter);
 }
@@ -60,22 +63,15 @@ void AM_View_MultiKnob::setParameterValue(int port, const AM_ParameterValue& new
         updateLabel();
 }
 
-/// The label inside the knob says what the list stands on.
 void AM_View_MultiKnob::updateLabel() {
     const Port& list = portData[k_Menu];
-    if (AM_ViewControl* const label = getFirstChildControl(); label && !list.texts.isEmpty()) {
-        setLabelText(list.texts[list.value]);
-        label->redraw();
-    }
+    AM_View_Label::showIn(*this, list.texts, list.texts[list.value]);
 }
 
 AM_ViewControl* AM_View_MultiKnob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask,
                                               bool relative) {
     AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), layerMask, relative);
-    if (auto* const label = dynamic_cast<AM_View_Label*>(added); label && !portData[k_Menu].texts.isEmpty()) {
-        label->setTextLocked(true);
-        updateLabel();
-    }
+    updateLabel();
     return added;
 }
 

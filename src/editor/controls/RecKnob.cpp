@@ -48,8 +48,9 @@ void AM_View_Rec_Knob::connectParameterPort(int port, const AM_ParamInfo* parame
         maxValue = parameter->maxValue;
         defaultValue = parameter->defaultValue;
         dragSensitivity = chooseSensitivity(*parameter);
-    } else if (port == k_MenuPort && parameter) {
-        menuTexts = nameValues(*this, *parameter);
+    } else if (port == k_MenuPort) {
+        menuTexts = parameter ? nameValues(*this, *parameter) : ValueNames();
+        updateLabel();
     }
     AM_ViewControl::connectParameterPort(port, parameter);
 }
@@ -65,17 +66,12 @@ void AM_View_Rec_Knob::setParameterValue(int port, const AM_ParameterValue& newV
 }
 
 void AM_View_Rec_Knob::updateLabel() {
-    if (menuTexts.isEmpty() || !getFirstChildControl())
-        return;
     const std::string& text = menuTexts[menuValue];
-    setLabelText(text == "none" ? "..." : text);
-    getFirstChildControl()->redraw();
+    AM_View_Label::showIn(*this, menuTexts, text == "none" ? "..." : text);
 }
 
 AM_ViewControl* AM_View_Rec_Knob::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask, bool relative) {
     AM_ViewControl* const added = AM_ViewControl::addControl(std::move(child), layerMask, relative);
-    if (auto* const label = dynamic_cast<AM_View_Label*>(added); label && !menuTexts.isEmpty())
-        label->setTextLocked(true);
     updateLabel();
     return added;
 }

@@ -200,6 +200,16 @@ BOOST_AUTO_TEST_CASE(who_only_plays_gets_no_skin_editor) {
 
 BOOST_AUTO_TEST_SUITE_END()
 
+BOOST_AUTO_TEST_CASE(another_sound_changes_no_skin) {
+    SkinAuthor author;
+    const std::string source = author.find("WarpSource").getText();
+    author.set("OSC1:WPSrc", author.get("OSC1:WPSrc") + 1);
+    author.tick(2);
+    BOOST_TEST(author.find("WarpSource").getText() != source);
+    author.close();
+    BOOST_TEST(!std::filesystem::exists(author.data / "Data/Scripts/QuillaneDark.txt.unsaved"));
+}
+
 BOOST_AUTO_TEST_CASE(playing_changes_no_skin) {
     SkinAuthor author;
     author.choose({1100, 500}, "check out");
