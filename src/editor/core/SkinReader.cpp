@@ -4,6 +4,7 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
+#include "editor/graphics/Properties.h"
 #include "foundation/Log.h"
 #include "storage/Preferences.h"
 
@@ -43,6 +44,7 @@ void SkinReader::read(std::string_view text) {
 }
 
 void SkinReader::readLine() {
+    texts.clear();
     const std::string_view keyword = line.getWord(0);
     if (keyword.starts_with('.')) {
         std::string words;
@@ -60,7 +62,8 @@ void SkinReader::readLine() {
 
 const char* SkinReader::getText(const char* attribute) {
     int count = 0;
-    return line.getValue({attribute, AM_ScriptAttribute::Text}, count);
+    const char* const value = line.getValue({attribute, AM_ScriptAttribute::Text}, count);
+    return value ? texts.emplace_back(readSkinValue(value)).c_str() : nullptr;
 }
 
 int SkinReader::getInteger(const char* attribute) {

@@ -3,6 +3,7 @@
 #include "editor/graphics/ControlRef.h"
 #include "storage/ScriptLine.h"
 
+#include <deque>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -56,6 +57,7 @@ private:
     AM_ViewMan& viewMan;
     const bool editable;
     AM_ScriptLine line;
+    std::deque<std::string> texts; // of the line
     // Where names are looked up first: the control made last, and the one around it.
     ControlRef<AM_ViewControl> current, container;
     std::unordered_map<std::string, ControlRef<AM_ViewControl>> made; // by name: thousands can stand in a row

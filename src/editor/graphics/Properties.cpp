@@ -191,15 +191,38 @@ void copyProperties(const PropertyRows& from, const PropertyRows& to) {
     }
 }
 
+/// What would end the text, come back as a blank or begin a comment, and what the others are written with.
+static constexpr std::string_view k_Signs = "'\n\r\t=/*&";
+
+static std::string writeSign(char sign) {
+    return "&#" + std::to_string(sign) + ";";
+}
+
 std::string skinValue(std::string_view text) {
     std::string value;
     value.reserve(text.size());
-    for (const char c : text) {
-        if (!value.empty() && value.back() == '/' && (c == '/' || c == '*'))
-            value += ' ';
-        value += c == '\'' ? '`' : c == '\n' || c == '\r' || c == 0 ? ' ' : c;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i], before = i > 0 ? text[i - 1] : 0, next = i + 1 < text.size() ? text[i + 1] : 0;
+        const bool isHarmless = c == '/' || c == '*' ? before != '/'
+                                : c == '&'           ? next != '#'
+                                                     : k_Signs.find(c) == k_Signs.npos;
+        value += isHarmless ? std::string(1, c ? c : ' ') : writeSign(c);
     }
     return value;
+}
+
+std::string readSkinValue(std::string_view value) {
+    std::string text;
+    text.reserve(value.size());
+    while (!value.empty()) {
+        const auto sign = std::find_if(k_Signs.begin(), k_Signs.end(), [&](char each) {
+            return value.starts_with("&#") && value.starts_with(writeSign(each));
+        });
+        const bool isWritten = sign != k_Signs.end();
+        text += isWritten ? *sign : value[0];
+        value.remove_prefix(isWritten ? writeSign(*sign).size() : 1);
+    }
+    return text;
 }
 
 void PropertyWriter::write(const PropertyRows& rows, bool layers) {

@@ -182,9 +182,10 @@ bool readProperty(const PropertyRows& rows, std::string_view name, std::string_v
 /// Gives an object the values of another one of its class.
 void copyProperties(const PropertyRows& from, const PropertyRows& to);
 
-/// A text as it can stand between the quotes of a skin line, which know no escape: without quotes, line ends and the
-/// beginnings of comments.
+/// A text as it can stand between the quotes of a skin line: a quote, a line end, '=' or a comment's beginning is
+/// written as "&#39;".
 std::string skinValue(std::string_view text);
+std::string readSkinValue(std::string_view value);
 
 /// Adds the property lines of one control or graphic to a skin text.
 class PropertyWriter {

@@ -1,4 +1,5 @@
 #include "editor/graphics/Properties.h"
+#include "storage/ScriptLine.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -43,7 +44,7 @@ BOOST_AUTO_TEST_CASE(only_what_differs_is_written_and_comes_back) {
                                       "\nPROPERTY control='Knob' name='count' id='0' value='16777217'"
                                       "\nPROPERTY control='Knob' name='mode' id='0' value='Off'"
                                       "\nPROPERTY control='Knob' name='loud' id='0' value='NO'"
-                                      "\nPROPERTY control='Knob' name='note' id='0' value='it`s'");
+                                      "\nPROPERTY control='Knob' name='note' id='0' value='it&#39;s'");
     Sample copy;
     copyProperties(sample.rows(), copy.rows());
     BOOST_CHECK_EQUAL(copy.write(), sample.write());
@@ -63,9 +64,17 @@ BOOST_AUTO_TEST_CASE(texts_of_skins) {
     BOOST_CHECK(!readProperty(sample.rows(), "Angle", "1"));
 }
 
-BOOST_AUTO_TEST_CASE(quoted_values_end_no_line_and_begin_no_comment) {
-    BOOST_CHECK_EQUAL(skinValue("a'b\r\nc"), "a`b  c");
-    BOOST_CHECK_EQUAL(skinValue("http://x/*y///"), "http:/ /x/ *y/ / /");
+/// Read as a whole line, as nothing in it may end the text.
+BOOST_AUTO_TEST_CASE(texts_come_back_as_typed) {
+    for (const std::string text : {"It's one", "https://x.org/*y///", "a = b", "two\nlines\r\tand more", "R&B", "&#39;",
+                                   "&#&#38;", "it`s", "/"}) {
+        const std::string skin = "PROPERTY value='" + skinValue(text) + "' id='0'\n";
+        AM_ScriptLine line;
+        int position = 0, count = 0;
+        line.parse(skin.data(), static_cast<int>(skin.size()), position);
+        BOOST_TEST(readSkinValue(line.getValue({"value", AM_ScriptAttribute::Text}, count)) == text);
+        BOOST_TEST(line.getNumWords() == 5);
+    }
 }
 
 BOOST_AUTO_TEST_CASE(value_names) {
