@@ -276,7 +276,8 @@ public:
     /// The control whose changes of colours, graphics and size this one follows.
     void setPrototype(AM_ViewControl* control);
     AM_ViewControl* getPrototype() const { return prototype.get(); }
-    ControlSettings getSettings(); // for undo
+    void setFreeName(std::string name); // or with another number when a control has it
+    ControlSettings getSettings();      // for undo
     void setSettings(const ControlSettings& settings);
 
     // --- Skin text
@@ -320,7 +321,6 @@ private:
     void createChild(const AM_ControlTypeInfo& type, AM_Point point);
     void takeColour(AM_Colour* colour, int slot);
     void rename(std::string_view newName);
-    void makeNameUnique();
     void cloneConnections(AM_ViewControl& clone) const;
     void forget(const AM_Object* gone);
     void tellClones(int message, int value, void* data);

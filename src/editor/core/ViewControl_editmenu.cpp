@@ -226,7 +226,7 @@ void AM_ViewControl::createChild(const AM_ControlTypeInfo& type, AM_Point point)
     std::unique_ptr<AM_ViewControl> created = viewMan->createControl(type.typeName, &place);
     if (!created)
         return;
-    created->makeNameUnique();
+    created->setFreeName(created->getName());
     AM_ViewControl* const child = addControl(std::move(created), ~0u, true);
     child->setEditMode(viewMan->isEditMode());
     child->show();

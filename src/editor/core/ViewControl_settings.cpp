@@ -6,6 +6,7 @@
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "model/ParamInfo.h"
 
 #include <algorithm>
@@ -117,11 +118,11 @@ void AM_ViewControl::setSettings(const ControlSettings& settings) {
 // --- Cloning
 
 /// Skins know controls by their names. Numbers start again with each session, so a new control's can be taken.
-void AM_ViewControl::makeNameUnique() {
-    const std::string name = getName();
-    const std::string kind = name.substr(0, name.find_last_of(' '));
-    while (viewMan->findControl(getName()))
-        setName(kind + " " + std::to_string(viewMan->nextObjectId()));
+void AM_ViewControl::setFreeName(std::string name) {
+    const std::string kind = cutText(name.substr(0, name.find_last_not_of("0123456789") + 1), 21);
+    while (viewMan->findControl(name))
+        name = kind + std::to_string(viewMan->nextObjectId());
+    setName(name);
 }
 
 /// The parameter so many places behind it in its module, of those that the port accepts.
@@ -175,7 +176,7 @@ AM_ViewControl* AM_ViewControl::cloneControl(bool withSiblings, AM_ViewControl* 
     const AM_Rect place{getRelativeX() + dx, getRelativeY() + dy, bounds.width, bounds.height};
     std::unique_ptr<AM_ViewControl> created = creator->create(viewMan, place);
     created->setStateFlags(getStateFlag(), !isNotDisposed(), false);
-    created->makeNameUnique();
+    created->setFreeName(created->getName());
     AM_ViewControl* const clone = around->addControl(std::move(created), layerMask, true);
     clone->setLayerMask(layerMask);
     clone->colours = colours;

@@ -385,6 +385,7 @@ private:
     std::unique_ptr<AM_Graphic> createGraphicOfType(std::string_view typeName);
     void includeSetup(std::string_view fileName, bool editable);
     void includeTheme(std::string_view name, bool editable);
+    void injectSetup(std::string_view text, std::string_view placeholder);
     std::string getSkinBaseName() const;
     std::string getDefaultSkinFile() const;
     static bool readScript(const std::string& path, std::string& content);

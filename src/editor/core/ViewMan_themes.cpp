@@ -5,6 +5,7 @@
 #include "editor/core/MessageBox.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ViewControl.h"
+#include "editor/graphics/Properties.h"
 #include "foundation/Log.h"
 #include "foundation/ScopedValue.h"
 #include "foundation/Text.h"
@@ -15,6 +16,8 @@
 #include "storage/ScriptLine.h"
 
 #include <algorithm>
+#include <list>
+#include <set>
 
 static constexpr size_t k_MaxSkinDepth = 16;         // scripts inside scripts
 static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes
@@ -201,22 +204,78 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
         rootView->show();
 }
 
-void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editable, std::string_view name) {
-    if (name.empty()) {
-        parseSetup(text, editable);
-        return;
-    }
-    std::string replaced;
+static std::string fillPlaceholder(std::string_view text, std::string_view controlName) {
+    const std::string name = skinValue(controlName);
+    std::string filled;
     size_t position = 0;
     for (size_t found; (found = text.find(k_Placeholder, position)) != text.npos;) {
-        replaced.append(text, position, found - position).append(name);
+        filled.append(text, position, found - position).append(name);
         position = found + sizeof(k_Placeholder) - 1;
     }
-    if (position == 0) {
+    return filled.append(text, position);
+}
+
+void AM_ViewMan::attachToPlaceholder(std::string_view text, bool editable, std::string_view name) {
+    if (name.empty())
+        parseSetup(text, editable);
+    else if (text.find(k_Placeholder) == text.npos)
         AM_STD::debugLog("'*placeholder*' not found but parent set in loadSetup!");
-        return;
+    else if (editable)
+        injectSetup(text, name);
+    else
+        parseSetup(fillPlaceholder(text, name), false);
+}
+
+/// The names that a text gives to its controls.
+static std::set<std::string> getControlNames(std::string_view text) {
+    std::set<std::string> names;
+    AM_ScriptLine line;
+    const int length = static_cast<int>(text.size());
+    for (int position = 0, count = 0; position < length;) {
+        line.parse(text.data(), length, position);
+        const char* const name = line.getValue({"name", AM_ScriptAttribute::Text}, count);
+        if (name && line.getWord(0) == std::string_view("CONTROL"))
+            names.insert(cutText(readSkinValue(name), 31));
     }
-    parseSetup(replaced.append(text, position), editable);
+    return names;
+}
+
+namespace {
+
+/// Another one can have the control's name for a while.
+struct LentName {
+    explicit LentName(AM_ViewControl& control) : control(control), name(control.getName()) {
+        control.setFreeName(name);
+    }
+    ~LentName() { control.setName(name); }
+    LentName(const LentName&) = delete;
+    LentName& operator=(const LentName&) = delete;
+
+    AM_ViewControl& control;
+    const std::string name;
+};
+
+} // namespace
+
+/// Skins know controls by their names, and an author can inject a file twice, or one that was saved from this skin. So
+/// whatever the text says of a name means its own control. Then these get names that are free.
+void AM_ViewMan::injectSetup(std::string_view text, std::string_view placeholder) {
+    const AM_ViewControl* const pane = findControl(placeholder);
+    std::list<LentName> lent;
+    for (const std::string& name : getControlNames(fillPlaceholder(text, placeholder)))
+        if (AM_ViewControl* const owner = findControl(name))
+            lent.emplace_back(*owner);
+    parseSetup(fillPlaceholder(text, pane ? pane->getName() : placeholder), true);
+
+    std::vector<std::pair<AM_ViewControl*, std::string>> added;
+    for (const LentName& own : lent)
+        while (AM_ViewControl* const control = findControl(own.name)) {
+            control->setName("");
+            added.emplace_back(control, own.name);
+        }
+    lent.clear();
+    for (const auto& [control, name] : added)
+        control->setFreeName(name);
 }
 
 void AM_ViewMan::loadInjectScript(bool editable, std::string_view placeholder) {

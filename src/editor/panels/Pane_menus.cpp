@@ -11,6 +11,7 @@
 #include "editor/panels/Container.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 #include "platform/Input.h"
 
 #include <algorithm>
@@ -126,16 +127,23 @@ template <class Action> static void forEachBelow(AM_ViewControl* first, const Ac
 
 /// "MainKn0": the pane's name, two letters of the type, a number.
 static void enumerateChildren(AM_ViewControl& pane) {
+    AM_ViewMan& viewMan = *pane.getViewMan();
+    forEachBelow(pane.getFirstChildControl(), [&](AM_ViewControl& control) {
+        viewMan.addSettingsUndo(control, "enumerate children");
+        control.setName("");
+    });
     int count = 0;
     forEachBelow(pane.getFirstChildControl(), [&](AM_ViewControl& control) {
         const char* const type = control.getControlType() ? control.getControlType()->typeName : "";
         const std::string kind = std::string(type).substr(0, 2);
-        std::string name = pane.getName() + kind + std::to_string(count);
-        if (name.size() >= 32)
-            name = kind + std::to_string(count) + pane.getName();
-        pane.getViewMan()->addSettingsUndo(control, "enumerate children");
+        std::string name;
+        do { // one that was enumerated here and moved out has kept its name
+            name = pane.getName() + kind + std::to_string(count);
+            if (name.size() >= 32)
+                name = cutText(kind + std::to_string(count) + pane.getName(), 31);
+            ++count;
+        } while (viewMan.findControl(name));
         control.setName(name);
-        ++count;
     });
 }
 

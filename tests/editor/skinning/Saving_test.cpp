@@ -181,6 +181,63 @@ BOOST_AUTO_TEST_CASE(a_file_that_is_missing_leaves_the_skin_alone) {
     BOOST_TEST(!viewMan().findControl("MsgPane"));
 }
 
+/// Skins know controls by their names, and the file has the same ones.
+BOOST_AUTO_TEST_CASE(a_pane_can_be_saved_and_injected) {
+    viewMan().parseSetup("CONTROL type='Pane' name='Other' bounds='200 0 90 90' parent='Skin' layerMask='1'\n"
+                         "CONTROL type='Pane' name='Box' bounds='100 0 90 90' parent='Skin' layerMask='1'\n"
+                         "CONTROL type='Pane' name='Inner' bounds='0 0 80 80' parent='Box' layerMask='1'\n"
+                         "CONTROL type='Button On-Off' name='A' bounds='0 0 20 20' parent='Inner' layerMask='1'\n"
+                         "CONTROL type='Button On-Off' name='B' bounds='0 40 20 20' parent='Inner' layerMask='1'\n"
+                         "CONTROL type='Knob' name='Beside' bounds='50 40 20 20' parent='Box' layerMask='1'\n"
+                         "PROPERTY control='B' name='prototype' id='0' value='A'\n"
+                         "PROPERTY control='B' name='master' id='1' value='A'\n"
+                         "PROPERTY control='B' name='clientpane' id='1' value='Inner'\n",
+                         true);
+    const auto save = [&](const std::string& pane) {
+        viewMan().saveSetupAs(&find(pane));
+        return read(scripts / ("One" + pane + ".txt"));
+    };
+    const std::string original = save("Box");
+    write(scripts / "Inject.txt", original);
+    for (const char* const target : {"Other", "Other", "Inner"}) {
+        BOOST_TEST_CONTEXT("into " << target) {
+            AM_ViewControl* last = find(target).getFirstChildControl();
+            while (last && last->getNextControl())
+                last = last->getNextControl();
+            viewMan().loadInjectScript(true, target);
+            AM_ViewControl* const inner = last ? last->getNextControl() : find(target).getFirstChildControl();
+            BOOST_REQUIRE(inner);
+            BOOST_REQUIRE(inner->getNextControl());
+            BOOST_TEST(!inner->getNextControl()->getNextControl());
+            AM_ViewControl* const a = inner->getFirstChildControl();
+            BOOST_REQUIRE(a);
+            AM_ViewControl* const b = a->getNextControl();
+            BOOST_REQUIRE(b);
+            BOOST_TEST(b->getPrototype() == a);
+            PropertyRows rows;
+            b->getProperties(rows);
+            BOOST_TEST(findProperty(rows, "master")->getObject() == a);
+            BOOST_TEST(findProperty(rows, "clientpane")->getObject() == inner);
+            for (const AM_ViewControl* const added : {inner, a, b, inner->getNextControl()})
+                BOOST_TEST(viewMan().findControl(added->getName()) == added);
+            if (target == std::string("Other"))
+                BOOST_TEST(save("Box") == original);
+        }
+    }
+}
+
+BOOST_AUTO_TEST_CASE(enumerated_children_keep_off_the_names_of_others) {
+    viewMan().parseSetup("CONTROL type='Pane' name='Box' bounds='100 0 90 90' parent='Skin' layerMask='1'\n"
+                         "CONTROL type='Knob' name='BoxKn0' bounds='0 0 20 20' parent='Skin' layerMask='1'\n"
+                         "CONTROL type='Knob' name='In' bounds='0 0 20 20' parent='Box' layerMask='1'\n",
+                         true);
+    find("Skin").show();
+    const AM_ViewControl* const outside = &find("BoxKn0");
+    choose(on("Box", 0.9f, 0.9f), "enumerate children");
+    BOOST_TEST(&find("BoxKn0") == outside);
+    BOOST_TEST(find("BoxKn1").getParentControl() == &find("Box"));
+}
+
 BOOST_AUTO_TEST_CASE(who_only_plays_gets_no_skin_editor) {
     close();
     engine.setAudioPreference(k_Pref_Editor, 0);
