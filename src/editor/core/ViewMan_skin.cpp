@@ -184,7 +184,7 @@ void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view
     const std::string text(value);
     if (name == "ObjectInstance")
         AM_STD::SScanf(text.c_str(), "%d", &objectInstance);
-    else if (name == "Author")
+    else if (name == "Author" && !*preferences.getAuthor()) // the user's own name stays
         preferences.setAuthor(text.c_str());
     else if (name == "Preference")
         AM_Preferences::setPreferenceFromProperty(id, text.c_str(), preferences);

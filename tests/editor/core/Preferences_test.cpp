@@ -98,6 +98,16 @@ BOOST_AUTO_TEST_CASE(chosen_skin) {
     BOOST_TEST(editor.viewMan().findControl("Two"));
 }
 
+BOOST_AUTO_TEST_CASE(the_users_name_stays_whatever_the_skin) {
+    EditorFixture editor(std::string(pane) + "V_PROPERTY name='Author' id='0' value='A theme'\n");
+    const EditorPreferences& preferences = editor.viewMan().getPreferencesStorage();
+    BOOST_TEST(preferences.getAuthor() == std::string("A theme"));
+    editor.viewMan().getPreferencesStorage().setAuthor("Anna");
+    editor.close();
+    editor.open();
+    BOOST_TEST(editor.viewMan().getPreferencesStorage().getAuthor() == std::string("Anna"));
+}
+
 BOOST_AUTO_TEST_CASE(page) {
     EditorFixture editor("CONTROL type='Pane' name='MainPane' bounds='0 0 300 200' parent='root'\n");
     editor.viewMan().showPreferencesPane(); // the file is missing
