@@ -26,6 +26,10 @@ const AM_SkinScript* SkinList::get(int position) const {
     return position >= 0 && position < static_cast<int>(scripts.size()) ? &scripts[position] : nullptr;
 }
 
+const AM_SkinScript* SkinList::findOwn() const {
+    return find(scripts, [](const AM_SkinScript& script) { return script.themeIndex == 0; });
+}
+
 const AM_SkinScript* SkinList::findByName(std::string_view name) const {
     return find(scripts, [stored = toStoredName(name)](const AM_SkinScript& script) { return script.name == stored; });
 }

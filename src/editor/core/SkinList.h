@@ -18,6 +18,7 @@ public:
     void add(std::string_view path, std::string_view name, int themeIndex, bool hasEditorSetup); // each path once
     const std::vector<AM_SkinScript>& getAll() const { return scripts; }
     const AM_SkinScript* get(int position) const;
+    const AM_SkinScript* findOwn() const; // the product's first one
     const AM_SkinScript* findByName(std::string_view name) const;
     const AM_SkinScript* findByPath(std::string_view path) const;
     const AM_SkinScript* findOpen(int themeIndex, std::string_view path) const; // what was read from there

@@ -513,6 +513,7 @@ private:
     std::string skinName;
     std::string knownSkinText;             // an author's skin when it was read or saved
     std::vector<std::string> loadingFiles; // the script being read and those around it
+    int numLoadedFiles = 0;                // with all that they have asked for
     int objectInstance = 0;                // written back at the end of every skin
 
     /// What was there before the first skin: the palette and images, and what edit mode draws itself with. Skins can

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int k_ViewType = 1;
 constexpr int k_AudioType = AM_IPreferencesStorage::audioKind;
-constexpr size_t k_MaxSkins = 10;
+constexpr int k_MaxSkins = 10;
 
 constexpr char k_DefaultSkin[] = "DefaultSkin";
 constexpr char k_Gamma[] = "Graphics Gamma";
@@ -87,8 +87,12 @@ void AM_ViewMan::collectPreferences(std::vector<AM_PreferenceDescription>& list)
     const std::vector<AM_SkinScript>& scripts = skins.getAll();
     if (scripts.size() >= 2) {
         AM_PreferenceDescription choice{"AllViews", k_DefaultSkin, scripts[0].name, 0, k_ViewType, {}};
-        for (size_t i = 0; i < std::min(scripts.size(), k_MaxSkins); i++)
-            choice.choices.push_back(scripts[i].name);
+        // However many themes there are, the product's own skins behind them stay within reach.
+        const auto isOwn = [](const AM_SkinScript& script) { return script.themeIndex == 0; };
+        auto roomForThemes = k_MaxSkins - std::count_if(scripts.begin(), scripts.end(), isOwn);
+        for (const AM_SkinScript& script : scripts)
+            if (std::ssize(choice.choices) < k_MaxSkins && (isOwn(script) || roomForThemes-- > 0))
+                choice.choices.push_back(script.name);
         list.push_back(std::move(choice));
     }
     list.insert(list.end(), getOwnPreferences().begin(), getOwnPreferences().end());
@@ -155,16 +159,13 @@ static void redrawAll(AM_ViewControl& control) {
 
 void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
     if (!std::strcmp(key, k_DefaultSkin)) {
-        const std::vector<AM_SkinScript>& scripts = skins.getAll();
-        const size_t count = scripts.size() < 2 ? 0 : std::min(scripts.size(), k_MaxSkins);
-        const auto end = scripts.begin() + static_cast<ptrdiff_t>(count);
-        const auto script = std::find_if(scripts.begin(), end, [&](const auto& each) { return each.name == value; });
+        const AM_SkinScript* const script = getScripts().size() < 2 ? nullptr : skins.findByName(value);
         // Reading a skin anew throws away what an author hasn't saved, and every undo step.
-        if (script == end || &*script == findCurrentScript() || editorEnabled)
+        if (!script || script == findCurrentScript() || editorEnabled)
             return;
         if (const AM_ParamInfo* fileName = viewInterface.findParameter("PCore", "GFile"))
             viewInterface.view_setParameter(fileName->ParamID, AM_ParameterValue(script->name));
-        scheduleThemeLoad(static_cast<int>(script - scripts.begin()));
+        scheduleThemeLoad(static_cast<int>(script - getScripts().data()));
     } else if (!std::strcmp(key, k_Gamma)) {
         applyGraphicsGamma();
     } else if (!std::strcmp(key, k_Antialiasing)) {

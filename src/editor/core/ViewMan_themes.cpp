@@ -13,6 +13,7 @@
 #include "platform/Files.h"
 #include "storage/FileObject.h"
 #include "storage/Preferences.h"
+#include "storage/PreferencesView.h"
 #include "storage/ScriptLine.h"
 
 #include <algorithm>
@@ -20,6 +21,7 @@
 #include <set>
 
 static constexpr size_t k_MaxSkinDepth = 16;         // scripts inside scripts
+static constexpr int k_MaxSkinScripts = 200;         // in all
 static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes
 static constexpr const char k_Placeholder[] = "*placeholder*";
 
@@ -149,8 +151,11 @@ void AM_ViewMan::loadSetup(std::string_view fileName, bool editable) {
 /// A line that asks for another script. What it loads is the current skin only where it was the user's choice.
 void AM_ViewMan::includeSetup(std::string_view fileName, bool editable) {
     const std::string including = skinName;
-    loadSetup(fileName, editable);
-    if (fileName != "default" && including != getDefaultSkinFile())
+    // A theme that began as a copy of the product's own scripts asks for the user's choice: that is itself.
+    const bool isOfTheme = currentThemeIndex != 0 && fileName == "default";
+    const AM_SkinScript* const own = isOfTheme ? skins.findOwn() : nullptr;
+    loadSetup(own ? std::string(own->path) : std::string(fileName), editable);
+    if (own || (fileName != "default" && including != getDefaultSkinFile()))
         skinName = including;
 }
 
@@ -169,10 +174,12 @@ void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
 
 void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::string_view placeholder) {
     AM_STD::debugLog("LOADING %s", path);
-    // A script that asks for itself would never end.
-    if (loadingFiles.size() >= k_MaxSkinDepth ||
+    // A script that asks for itself would never end, nor would one that does so by other spellings of its name.
+    if (loadingFiles.empty())
+        numLoadedFiles = 0;
+    if (loadingFiles.size() >= k_MaxSkinDepth || ++numLoadedFiles > k_MaxSkinScripts ||
         std::find(loadingFiles.begin(), loadingFiles.end(), path) != loadingFiles.end()) {
-        AM_STD::debugLog("%s is asked for by scripts inside itself, or too deep in others", path);
+        AM_STD::debugLog("%s is asked for by scripts inside itself, or by too many", path);
         return;
     }
     std::string text;
@@ -200,6 +207,8 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
         throw;
     }
     loadingFiles.pop_back();
+    if (loadingFiles.empty() && rootView && !rootView->getFirstChild()) // it would be black, and without any menu
+        showBuiltInMessagePane("Installation Issue: GUI Script empty", true);
     if (rootView)
         rootView->show();
 }
@@ -328,4 +337,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     scheduleModulatorActivityUpdate(true);
     requestInterfaceUpdate();
     rememberSkin();
+    // A skin that brings the editor down isn't the user's choice at the next start.
+    if (AM_PreferencesView* const view = getPreferencesView())
+        view->storePreferences(pluginDescription);
 }

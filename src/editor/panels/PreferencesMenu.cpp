@@ -196,7 +196,7 @@ void AM_View_PreferencesMenu::choose(const std::string& value) {
     }
     if (preference.key == "DefaultSkin" && chooseSkin(value)) {
         viewMan.getPreferencesStorage().setQuietly(preference.group.c_str(), preference.key.c_str(), value.c_str(),
-                                                   preference.id, preference.type, true);
+                                                   preference.id, preference.type, false); // once it has loaded
         return;
     }
     if (preference.key == "DefaultUISize") {

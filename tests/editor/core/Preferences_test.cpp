@@ -40,6 +40,19 @@ BOOST_AUTO_TEST_CASE(skins_to_choose) {
     BOOST_TEST(list[0].defaultValue == list[0].choices[0]);
 }
 
+BOOST_AUTO_TEST_CASE(skins_of_the_product_behind_many_themes) {
+    EditorFixture editor(std::string(pane) + "ALTERNATIVE filename='One.txt' name='One'\n"
+                                             "ALTERNATIVE filename='Two.txt' name='Two'\n");
+    for (int i = 10; i < 30; ++i)
+        editor.write(editor.data / ("Support/Themes/T" + std::to_string(i) + "/Scripts/Quillane.txt"), pane);
+    editor.close();
+    editor.open();
+    std::vector<AM_PreferenceDescription> list;
+    editor.viewMan().collectPreferences(list);
+    const std::vector<std::string> expected = {"T10", "T11", "T12", "T13", "T14", "T15", "T16", "T17", "One", "Two"};
+    BOOST_TEST(list[0].choices == expected, boost::test_tools::per_element());
+}
+
 /// Also in a pane that keeps what it has painted.
 BOOST_AUTO_TEST_CASE(smooth_text_in_every_editor) {
     const std::string skin = std::string(pane) +

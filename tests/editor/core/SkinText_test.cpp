@@ -125,6 +125,14 @@ BOOST_AUTO_TEST_CASE(ScriptsThatIncludeThemselvesEnd) {
         editor.writeScript("Chain" + std::to_string(i) + ".txt",
                            "INCLUDE filename='Chain" + std::to_string(i + 1) + ".txt'");
     editor.addSkin("INCLUDE filename='Chain0.txt'");
+
+    std::string many;
+    for (const char* const spelling : {"", "./", "././", "./././", ".//", ".///", "././//"})
+        many += "INCLUDE filename='" + skinValue(spelling + std::string("Many.txt")) + "'\n";
+    editor.writeScript("Many.txt", many + "CONTROL type='Probe' name='AfterMany' parent='Back'\n");
+    CapturedLog log;
+    editor.addSkin("INCLUDE filename='Many.txt'");
+    BOOST_TEST(editor.viewMan().findControl("AfterMany"));
 }
 
 BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
@@ -194,6 +202,28 @@ BOOST_AUTO_TEST_CASE(ThemesOfTheUserCountFromOne) {
     editor.tick();
     BOOST_TEST(viewMan.findControl("OfBeta"));
     BOOST_TEST(viewMan.getCurrentThemeIndex() == 1);
+}
+
+/// It asks for the user's choice, as the product's own does, and it is that choice.
+BOOST_AUTO_TEST_CASE(AThemeCanBeginAsACopyOfAllScripts) {
+    EditorFixture editor;
+    const std::filesystem::path theme = editor.data / "Support/Themes/Mine";
+    std::filesystem::create_directories(theme);
+    std::filesystem::copy(editor.data / "Data/Scripts", theme / "Scripts", std::filesystem::copy_options::recursive);
+    editor.close();
+    editor.open();
+    editor.viewMan().getPreferencesStorage().setPreference("AllViews", "DefaultSkin", "Mine", 0, 1, true);
+    const auto check = [&] {
+        editor.tick();
+        BOOST_TEST(editor.viewMan().findControl("Cutoff"));
+        BOOST_TEST(editor.viewMan().getSkinName() == (theme / "Scripts/Quillane.txt").string());
+        BOOST_TEST_REQUIRE(editor.viewMan().findCurrentScript());
+        BOOST_TEST(editor.viewMan().findCurrentScript()->name == "Mine");
+    };
+    check();
+    editor.close();
+    editor.open();
+    check();
 }
 
 BOOST_AUTO_TEST_CASE(AnEditorWithoutASkinSaysSo) {

@@ -221,6 +221,24 @@ BOOST_AUTO_TEST_CASE(preferences_can_be_chosen) {
     BOOST_TEST(page.takePaintedPixels() == 0); // it rests
 }
 
+/// One that brings the editor down isn't there again at the next start.
+BOOST_AUTO_TEST_CASE(a_skin_is_chosen_once_it_has_loaded) {
+    Page page("ALTERNATIVE filename='Quillane.txt' name='One'\nALTERNATIVE filename='Two.txt' name='Two'\n"
+              "CONTROL type='PreferencesMenu' name='Table' bounds='0 0 10 300' parent='Skin'\n");
+    page.write(page.data / "Data/Scripts/Two.txt", "CONTROL type='Pane' name='OfTwo' bounds='0 0 90 90' parent='root'");
+    const auto isStored = [&] {
+        return page.read(page.data / "Support/com.orvi.Quillane.Preferences.txt").find("DefaultSkin:Two") !=
+               std::string::npos;
+    };
+    page.click({150, 30});
+    page.type("t");
+    page.key(platform::KeyReturn);
+    BOOST_TEST(!isStored());
+    page.tick();
+    BOOST_TEST(page.viewMan().findControl("OfTwo"));
+    BOOST_TEST(isStored());
+}
+
 BOOST_AUTO_TEST_CASE(learning_through_the_pane) {
     Page page("CONTROL type='Knob' name='Cutoff' bounds='50 50 40 40' parent='Skin'\n"
               "PARAMETER control='Cutoff' port='Knob Value' module='VCF0' parameter='Cut'\n"
