@@ -206,6 +206,7 @@ AM_ViewControl* AM_ViewControl::addLabel(unsigned flags) {
     std::unique_ptr<AM_ViewControl> created = viewMan->createControl("Label");
     if (!created)
         return nullptr;
+    created->setFreeName(created->getName());
     created->setText(getName());
     created->setParentLabel(true);
     AM_ViewControl* const label = addControl(std::move(created), ~0u, true);

@@ -126,6 +126,7 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
         AM_ViewControl*& last = lastOfType[typeName];
         AM_ViewControl* control = last ? last->cloneControl(false, parent, 0, 0) : nullptr;
         if (!control) {
+            created->setFreeName(created->getName());
             control = parent->addControl(std::move(created), ~0u, true);
             if (const AM_ControlTypeInfo* type = control->getControlType(); type && (type->labelFlags & 0x3F00))
                 control->addLabel(type->labelFlags);
