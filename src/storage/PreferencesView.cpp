@@ -10,6 +10,7 @@
 
 static constexpr int k_MaxInstances = 32;
 static constexpr size_t k_MaxAuthorLength = 126;
+static constexpr size_t k_MaxSkinDefaults = 5000;
 static constexpr int k_Message_PrintHost = 163;
 
 static std::mutex instancesLock;
@@ -128,6 +129,8 @@ bool AM_PreferencesView::setPreference(const char* group, const char* key, const
                 known->uiInfo = {};
             }
     }
+    if (!record && !forFile && skinDefaults.size() >= k_MaxSkinDefaults)
+        return true; // each search goes through all of them
     if (!record) {
         AM_PreferenceRecord& added = forFile ? setupList.emplace_front() : skinDefaults.emplace_back();
         added.group = toField(group);
