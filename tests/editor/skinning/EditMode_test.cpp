@@ -271,6 +271,15 @@ BOOST_AUTO_TEST_CASE(names_stay_unique) {
     rename("First", "Cutoff");
     BOOST_TEST(viewMan().findControl("Cutoff"));
     BOOST_TEST(!viewMan().findControl("First"));
+
+    // Numbers start again with each session.
+    const int next = viewMan().nextObjectId();
+    std::string labels;
+    for (int i = 100; i < 200; ++i)
+        labels += "CONTROL type='Label' name='Label " + std::to_string(next + i) + "' parent='Skin'\n";
+    addSkin(labels);
+    AM_ViewControl* const added = find("Fader").addLabel(0x1100);
+    BOOST_TEST(viewMan().findControl(added->getName()) == added);
 }
 
 BOOST_AUTO_TEST_CASE(a_pane_puts_its_children_in_order) {
@@ -518,17 +527,72 @@ BOOST_AUTO_TEST_CASE(the_menu_of_the_root_works) {
     BOOST_TEST(find("First").isInEditMode());
 }
 
-// Whatever an author does, undo takes it back and redo brings it again.
+// Whatever an author does, undo takes it back and redo brings it again. It is there after a look at another skin, and
+// when the editor is opened again.
 BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
+    write(data / "Support/Themes/Other/Scripts/Quillane.txt",
+          "COLOUR name='warm' rgba='205080ff'\nCOLOUR name='red' rgba='801010ff'\n"
+          "GRAPHIC type='star shape' name='star' path='1'\nGRAPHIC type='rounded rect' name='plate' path='1'\n"
+          "GR_PROPERTY graphic='plate' name='radius' id='0' value='3.00'\n"
+          "CONTROL type='Pane' name='Skin' bounds='0 0 300 200' parent='root' layerMask='1'\n"
+          "PROPERTY control='Skin' name='graphics' id='0' value='plate'\n");
+    const auto openAgain = [&] {
+        close();
+        open();
+        addSkin("ALTERNATIVE filename='Quillane.txt' name='Mine'\n");
+    };
+    openAgain();
     std::mt19937 random(1);
     const auto pick = [&](size_t count) { return random() % std::max<size_t>(count, 1); };
-    const auto getState = [&] {
-        std::istringstream skin(skinText());
+    const auto withoutValues = [](const std::string& text) {
+        std::istringstream skin(text);
         std::string lines;
         for (std::string line; std::getline(skin, line);)
             if (line.find("name='labeltext'") == line.npos) // labels show values, too, which come when they like
                 lines += line + '\n';
         return lines;
+    };
+    const auto getState = [&] { return withoutValues(skinText()); };
+    const auto save = [&] {
+        viewMan().saveSetup();
+        return withoutValues(readFile(viewMan().getSkinName()));
+    };
+    /// What is seen of the skin at any size of the editor, which opens as large as the skin needs it.
+    const auto look = [&] {
+        viewMan().setActiveControl(nullptr);
+        viewMan().invalidate();
+        tick(10);
+        std::vector<uint8_t> rows;
+        for (int y = 0; y < 550; ++y) {
+            const uint8_t* const row = &desktop.picture[static_cast<size_t>(y) * desktop.width * 4];
+            rows.insert(rows.end(), row, row + 1130 * 4);
+        }
+        return rows;
+    };
+    /// As an editor opens: no messages and tools, the first layers in front.
+    const auto tidyUp = [&] {
+        while (!takeMessage().empty()) {
+        }
+        for (AM_ViewControl* tool = viewMan().getRootView()->getNextControl(); tool; tool = tool->getNextControl())
+            tool->hide();
+        std::vector<AM_ViewControl*> panes;
+        find("Skin").collectControlsOfType("Pane", panes);
+        for (AM_ViewControl* const pane : panes)
+            pane->selectLayer(0);
+        viewMan().sendMessage(AM_Type_Control, AM_Message_ViewInitialized, 0, nullptr);
+        viewMan().collectSelection(nullptr, true);
+    };
+    const auto checkThatItStays = [&](const char* when, const auto& leave) {
+        tidyUp();
+        const std::string skin = save();
+        const std::vector<uint8_t> picture = look();
+        leave();
+        const std::string now = save();
+        const size_t same = std::mismatch(skin.begin(), skin.end(), now.begin(), now.end()).first - skin.begin();
+        BOOST_REQUIRE_MESSAGE(skin == now, when << " it differs behind "
+                                                << skin.substr(same - std::min<size_t>(same, 200), 400) << "\nnow "
+                                                << now.substr(same - std::min<size_t>(same, 50), 200));
+        BOOST_REQUIRE_MESSAGE((look() == picture), when << " it looks different");
     };
     const auto chooseAnything = [&](AM_Point point) {
         click(point, platform::ModifierSecondary);
@@ -541,8 +605,10 @@ BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
                 entries.push_back(i);
         const int entry = entries[pick(entries.size())];
         const std::string name = open.items[entry].text;
-        // Racks move their members all the time, and the last two leave nothing to work on.
-        if (name != "Rack" && name != "check out" && name != "Delete Selection")
+        // Racks move their members all the time, info displays and MIDI pages show what was done last, and the last two
+        // leave nothing to work on.
+        if (name != "Rack" && name != "InfoDisplay" && name != "MidiLearnPane" && name != "check out" &&
+            name != "Delete Selection")
             dynamic_cast<MenuView&>(*viewMan().getOverlays().getMenu()).choose(entry);
         viewMan().getOverlays().closeAll();
         return name;
@@ -579,6 +645,13 @@ BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
         BOOST_REQUIRE_MESSAGE(getState() == before, i << ", undone: " << what);
         viewMan().redo();
         BOOST_REQUIRE_MESSAGE(getState() == after, i << ", redone: " << what);
+        if (i % 50 < 49)
+            continue;
+        checkThatItStays("after another skin", [&] {
+            chooseSkin("Other");
+            chooseSkin("Mine");
+        });
+        checkThatItStays("opened again", openAgain);
     }
 }
 

@@ -1,4 +1,3 @@
-#include "editor/core/MessageBox.h"
 #include "editor/graphics/Colour.h"
 
 #include "SkinAuthor.h"
@@ -25,21 +24,6 @@ struct Author : SkinAuthor {
         write(scripts / "Two.txt", k_Skin);
         write(theme, k_Skin);
         open();
-    }
-    std::string takeMessage() {
-        tick(2);
-        AM_View_IModalMessageBox* const box = viewMan().getCurrentMessageBox();
-        const std::string text = box ? box->getTitle() + ": " + box->getMessage() : "";
-        if (box)
-            box->dismiss();
-        tick(2);
-        return text;
-    }
-    void chooseSkin(const char* name) {
-        const auto& skins = viewMan().getScripts();
-        viewMan().scheduleThemeLoad(static_cast<int>(
-            std::find_if(skins.begin(), skins.end(), [&](auto& each) { return each.name == name; }) - skins.begin()));
-        tick(2);
     }
 
     const std::filesystem::path scripts = data / "Data/Scripts";

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/core/MenuView.h"
+#include "editor/core/MessageBox.h"
 #include "editor/core/Overlay.h"
 #include "support/EditorFixture.h"
 
@@ -50,5 +51,21 @@ public:
     }
     void choose(std::string_view name, std::string_view path) { choose(on(name), path); }
 
+    /// The message that is shown, "title: text", and closes it.
+    std::string takeMessage() {
+        tick(2);
+        AM_View_IModalMessageBox* const box = viewMan().getCurrentMessageBox();
+        const std::string text = box ? box->getTitle() + ": " + box->getMessage() : "";
+        if (box)
+            box->dismiss();
+        tick(2);
+        return text;
+    }
+    void chooseSkin(std::string_view name) {
+        const auto& skins = viewMan().getScripts();
+        viewMan().scheduleThemeLoad(static_cast<int>(
+            std::find_if(skins.begin(), skins.end(), [&](auto& each) { return each.name == name; }) - skins.begin()));
+        tick(2);
+    }
     AM_ViewControl* selected() { return viewMan().getSelectedControl(); }
 };
