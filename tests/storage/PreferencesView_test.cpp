@@ -15,7 +15,7 @@ struct Editor : ProductFolder {
     ~Editor() { AM_PreferencesView::destroy(view); }
 
     bool set(const char* group, const char* key, const char* value, int type, bool store, bool notify = false) {
-        const bool isStored = view->setPreference(group, key, value, 0, type, description, store, notify);
+        const bool isStored = view->setPreference(group, key, value, 0, type, description, store, notify, this);
         view->tellListeners(this);
         return isStored;
     }
@@ -23,7 +23,7 @@ struct Editor : ProductFolder {
         view->registerListenerToPreference(group, key, 0, &listener, this);
     }
     std::string get(const char* group, const char* key) {
-        return view->getPreferenceValue(group, key, 0).value_or("unknown");
+        return view->getPreferenceValue(group, key, 0, this).value_or("unknown");
     }
 };
 
@@ -66,7 +66,7 @@ BOOST_AUTO_TEST_CASE(preferenceRecords) {
     BOOST_TEST(editor.get(longText.c_str(), longText.c_str()) == std::string(30, 'x'));
 
     std::string skin;
-    editor.view->writeDefaults(skin);
+    editor.view->writeDefaults(skin, &editor);
     BOOST_TEST(skin.ends_with("/\n\nDEFAULT type='Knob' property='Colour' id='0' value='red'"));
 
     BOOST_TEST(AM_PreferencesView::getInstance("AM_Plugin") == editor.view);
@@ -118,7 +118,7 @@ BOOST_AUTO_TEST_CASE(a_choice_of_the_user_is_kept_where_the_skin_has_a_default) 
     BOOST_TEST(editor.set("Knob", "Travel", "long", 1, true, true));
     BOOST_TEST(listener.heard == "Travel=long ");
     BOOST_TEST(editor.read(editor.file).ends_with(line("Knob:Travel:long")));
-    BOOST_TEST(editor.view->getSkinDefault("Knob", "Travel", 0).value_or("") == "short");
+    BOOST_TEST(editor.view->getSkinDefault("Knob", "Travel", 0, &editor).value_or("") == "short");
 }
 
 BOOST_AUTO_TEST_CASE(preferencesOfTwoProcesses) {
