@@ -208,6 +208,22 @@ BOOST_AUTO_TEST_CASE(keys_arrive_after_a_press_and_unused_ones_go_back_to_the_ho
     BOOST_TEST(atHost == (std::vector<int>{XCB_KEY_PRESS, XCB_KEY_RELEASE}), boost::test_tools::per_element());
 }
 
+BOOST_AUTO_TEST_CASE(a_host_that_hides_the_window_ends_a_press) {
+    Editor editor(100, 50);
+    TestDisplay& display = editor.display;
+    for (const xcb_window_t hidden : {editor.host, editor.parent}) {
+        display.move(110, 60);
+        display.press();
+        display.move(110, 20);
+        editor.take();
+        xcb_unmap_window(display.connection, hidden);
+        check(editor.take(), {"up 10 -30"});
+        display.release();
+        xcb_map_window(display.connection, hidden);
+        editor.take();
+    }
+}
+
 BOOST_AUTO_TEST_CASE(pictures_show_their_colours_and_lost_areas_are_told) {
     Editor editor(100, 50);
     TestDisplay& display = editor.display;

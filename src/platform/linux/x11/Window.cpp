@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <utility>
 #include <vector>
 
 namespace x11 {
@@ -69,6 +70,8 @@ private:
     void handlePress(const xcb_button_press_event_t& event);
     void handleRelease(const xcb_button_release_event_t& event);
     void handleMove(const xcb_motion_notify_event_t& event);
+    void watchHostWindows();
+    void loseButton();
     void handleKeyPress(const xcb_key_press_event_t& event);
     void giveToHost(xcb_key_press_event_t event);
     void handleRequest(const xcb_selection_request_event_t& event);
@@ -91,7 +94,8 @@ private:
     std::vector<Offer> clipboard;
 
     xcb_timestamp_t lastTime = XCB_CURRENT_TIME;
-    int heldButton = 0;          // 1 to 3 while the pointer is ours
+    int heldButton = 0; // 1 to 3 while the pointer is ours
+    int pointerX = 0, pointerY = 0;
     std::bitset<256> keysOfHost; // pressed keys that the client didn't use
     Clock::time_point nextTick;
     bool* wasDestroyed = nullptr; // set while events are processed; the client may destroy the window meanwhile
@@ -108,7 +112,7 @@ X11Window::X11Window(std::unique_ptr<Connection> ownConnection, xcb_window_t par
     const uint32_t values[] = {XCB_NONE, 0, XCB_GRAVITY_NORTH_WEST,
                                XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
                                    XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_KEY_PRESS |
-                                   XCB_EVENT_MASK_KEY_RELEASE,
+                                   XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_STRUCTURE_NOTIFY,
                                colours};
     xcb_create_window(
         connection, format.depth, window, parent, 0, 0, width, height, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, format.visual,
@@ -221,6 +225,8 @@ void X11Window::handleEvent(const xcb_generic_event_t& event) {
         keysOfHost[release.detail] = false;
         return;
     }
+    case XCB_UNMAP_NOTIFY:
+        return loseButton();
     case XCB_MAPPING_NOTIFY:
         return keyboard.reset();
     case XCB_CLIENT_MESSAGE: {
@@ -254,6 +260,9 @@ void X11Window::handlePress(const xcb_button_press_event_t& event) {
             return;
     }
     heldButton = event.detail;
+    pointerX = event.event_x;
+    pointerY = event.event_y;
+    watchHostWindows();
     dragSource->movePointer(event.root_x, event.root_y, event.time);
     dragSource->press();
     takeKeyboardFocus();
@@ -280,17 +289,38 @@ void X11Window::handleRelease(const xcb_button_release_event_t& event) {
         client.mouseUp(event.event_x, event.event_y);
 }
 
+/// Whoever hides a window while a button is held gets the release. So all around this one tell when they are hidden.
+void X11Window::watchHostWindows() {
+    constexpr uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    for (xcb_window_t around = parent; around != XCB_NONE && around != connection.screen()->root;) {
+        xcb_change_window_attributes(connection, around, XCB_CW_EVENT_MASK, &events);
+        const Answer<xcb_query_tree_reply_t> tree{
+            xcb_query_tree_reply(connection, xcb_query_tree(connection, around), nullptr)};
+        around = tree ? tree->parent : XCB_NONE;
+    }
+}
+
+/// Somebody else gets the release.
+void X11Window::loseButton() {
+    if (!std::exchange(heldButton, 0))
+        return;
+    if (dragSource->isButtonHeld())
+        dragSource->cancel();
+    else
+        client.mouseUp(pointerX, pointerY);
+}
+
 void X11Window::handleMove(const xcb_motion_notify_event_t& event) {
     lastTime = event.time;
+    pointerX = event.event_x;
+    pointerY = event.event_y;
     dragSource->movePointer(event.root_x, event.root_y, event.time);
     const auto isHeld = [&](int button) { return event.state & XCB_BUTTON_MASK_1 << (button - 1); };
-    if (heldButton && !isHeld(heldButton)) { // somebody else has grabbed the pointer and got the release
-        heldButton = 0;
-        if (dragSource->isButtonHeld())
-            return dragSource->cancel();
+    if (heldButton && !isHeld(heldButton)) { // somebody else has grabbed the pointer
+        const bool wasDrag = dragSource->isButtonHeld();
         bool* const destroyed = wasDestroyed;
-        client.mouseUp(event.event_x, event.event_y);
-        if (*destroyed)
+        loseButton();
+        if (wasDrag || *destroyed)
             return;
     }
     if (!dragSource->isButtonHeld())
