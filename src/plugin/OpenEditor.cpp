@@ -8,6 +8,7 @@
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
 #include "platform/Input.h"
+#include "plugin/EditorKeys.h"
 #include "storage/FileObject.h"
 
 using AM_STD::debugLog;
@@ -49,3 +50,7 @@ OpenEditor::OpenEditor(std::unique_ptr<AM_View_Interface> newInterface, void* pa
 }
 
 OpenEditor::~OpenEditor() = default;
+
+bool OpenEditor::handleHostKey(int virtualKey, int character, int modifiers) {
+    return viewMan->handleKeyPress(translateHostKey(virtualKey, character, modifiers));
+}

@@ -18,6 +18,8 @@ public:
     AM_View_Interface& getViewInterface() { return *viewInterface; }
     AM_ViewMan& getViewMan() { return *viewMan; }
     EditorWindow& getWindow() { return *window; }
+    /// A key that the host has got itself. False when the editor doesn't use it.
+    bool handleHostKey(int virtualKey, int character, int modifiers);
     int getWidth() const { return width; } // pixels, when it was opened
     int getHeight() const { return height; }
 

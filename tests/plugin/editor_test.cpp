@@ -328,6 +328,20 @@ EVERY_WRAPPER(keys_of_the_host_reach_what_was_touched_last) {
     BOOST_TEST(!editor.press(0, keyF1 + 2)); // means something only to skin authors
 }
 
+EVERY_WRAPPER(keys_of_the_host_type_a_value) {
+    EditorHost editor(plugin);
+    editor.open();
+    editor.display.move(150, 150);
+    editor.display.click(3);
+    editor.run();
+    editor.press('t', 0); // "Type values, arrow keys move on"
+    BOOST_TEST(editor.press('\r', keyReturn));
+    for (const char letter : std::string("12.5"))
+        BOOST_TEST(editor.press(letter, 0));
+    BOOST_TEST(editor.press('\r', keyReturn));
+    BOOST_TEST(std::abs(editor.host->getParameter(attack) - 0.125f) < 0.001f);
+}
+
 EVERY_WRAPPER(keys_of_the_host_reach_an_open_menu) {
     EditorHost editor(plugin, true);
     editor.open();

@@ -12,26 +12,36 @@
 #include "platform/Input.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 /// What has been typed for a value so far. A press begins anew, and so does a key after one that wasn't part of it.
 static thread_local struct {
     void begin() {
-        if (!isPending)
+        if (lastKey != Typed)
             text.clear();
     }
     void add(int character) {
-        isPending = true;
+        lastKey = Typed;
         if (text.size() < 10)
             text += static_cast<char>(character);
     }
+    void erase(bool all) {
+        if (all)
+            text.clear();
+        else if (!text.empty())
+            text.pop_back();
+        lastKey = all ? Other : Typed; // with nothing left BackSpace has nothing to delete elsewhere
+    }
     std::string text;
-    bool isPending = false; // the last key belongs to it
+    enum LastKey { Other, Typed, Minus } lastKey = Other;
+    float beforeMinus = 0; // the value before a "-" made it smaller, which becomes a sign if a digit follows
 } typedText;
 
 // --- Presses
 
 bool AM_ViewControl::handleMouseDown(AM_Point point, int modifiers) {
-    typedText.isPending = false;
+    typedText.lastKey = typedText.Other;
     pressPoint = point;
     mouseButtons = modifiers;
     if (isInEditMode())
@@ -180,6 +190,17 @@ static void setFromKeys(AM_ViewControl& control, const AM_ParamInfo& parameter, 
     control.setParameterValue(0, value);
 }
 
+/// Says what the typed text stands for; without one the value again.
+static void showTypedText(AM_ViewControl& control, const AM_ValueMenu* names) {
+    const char* const text = typedText.text.c_str();
+    const AM_ValueMenuEntry* const entry = names ? findMenuEntryByName(*names, text) : nullptr;
+    if (!*text)
+        control.keyControlStep();
+    else
+        control.getViewMan()->showInfo(0, 1, {}, names ? "Value" : "Number", !names ? text : entry ? entry->name : "?");
+    control.redraw();
+}
+
 static bool typeName(AM_ViewControl& control, const AM_ValueMenu& names, int key) {
     if (isEnter(key)) {
         if (typedText.text.empty())
@@ -194,30 +215,31 @@ static bool typeName(AM_ViewControl& control, const AM_ValueMenu& names, int key
     const bool isFirst = typedText.text.empty();
     typedText.add(key);
     AM_STD::debugLog("oh the char! %s", typedText.text.c_str());
-    const AM_ValueMenuEntry* const entry = findMenuEntryByName(names, typedText.text.c_str());
-    if (!entry && !isFirst) {
+    if (!isFirst && !findMenuEntryByName(names, typedText.text.c_str())) {
         typedText.text.clear();
         return typeName(control, names, key);
     }
-    control.getViewMan()->showInfo(0, 1, {}, "Value", entry ? entry->name : "?");
-    control.redraw();
+    showTypedText(control, &names);
     return true;
 }
 
-static bool typeNumber(AM_ViewControl& control, const AM_ParamInfo& parameter, int key) {
-    if (key == '.' || (key >= '0' && key <= '9')) {
-        typedText.add(key);
-        control.getViewMan()->showInfo(0, 1, {}, "Number", typedText.text);
-        control.redraw();
+static bool typeNumber(AM_ViewControl& control, const AM_ParamInfo& parameter, int key, int lastKey) {
+    const std::string& text = typedText.text;
+    if (isEnter(key) && lastKey == typedText.Typed) {
+        float value = 0;
+        if (text.find_first_of("0123456789") != text.npos && AM_STD::SScanf(text.c_str(), "%f", &value) == 1)
+            setFromKeys(control, parameter, parameter.kind() == AM_Param_Integer ? std::trunc(value) : value);
         return true;
     }
-    if (!isEnter(key) || typedText.text.empty())
+    if (key != '.' && key != ',' && (key < '0' || key > '9'))
         return false;
-    float value = 0;
-    int whole = 0;
-    if (parameter.kind() == AM_Param_Continuous ? AM_STD::SScanf(typedText.text.c_str(), "%f", &value) == 1
-                                                : AM_STD::SScanf(typedText.text.c_str(), "%d", &whole) == 1)
-        setFromKeys(control, parameter, value + static_cast<float>(whole));
+    if (lastKey == typedText.Minus) { // it was a sign
+        control.getViewMan()->getGesture().leaveOut(parameter);
+        setFromKeys(control, parameter, typedText.beforeMinus);
+        typedText.add('-');
+    }
+    typedText.add(key == ',' ? '.' : key);
+    showTypedText(control, nullptr);
     return true;
 }
 
@@ -245,6 +267,10 @@ static bool stepByKey(AM_ViewControl& control, const AM_ParamInfo& parameter, in
     const int size = (isSign ? modifiers & ~Fine : modifiers) | step->added;
     const bool isFine = (size & Fine) && parameter.kind() == AM_Param_Continuous;
     const float distance = isFine ? 0.01f : size & Coarse ? 10.f : 1.f;
+    if (key == '-' && parameter.minValue < 0) {
+        typedText.lastKey = typedText.Minus;
+        typedText.beforeMinus = value->number();
+    }
     setFromKeys(control, parameter, value->number() + static_cast<float>(step->direction) * distance);
     return true;
 }
@@ -254,11 +280,18 @@ bool AM_ViewControl::setValueFromText(int key, int modifiers) {
     if (!parameter)
         return false;
     typedText.begin();
-    typedText.isPending = false;
-    if (parameter->kind() == AM_Param_Integer)
-        if (const AM_ValueMenu* const names = getValueMenu(0))
-            return typeName(*this, *names, key);
-    return typeNumber(*this, *parameter, key) || stepByKey(*this, *parameter, key, modifiers);
+    const int lastKey = std::exchange(typedText.lastKey, typedText.Other);
+    const AM_ValueMenu* const names = parameter->kind() == AM_Param_Integer ? getValueMenu(0) : nullptr;
+    if (modifiers & platform::ModifierControl) // nothing is typed with it
+        return !names && stepByKey(*this, *parameter, key, modifiers);
+    if (lastKey == typedText.Typed && (key == AM_Key_Back || key == AM_Key_Escape)) {
+        typedText.erase(key == AM_Key_Escape);
+        showTypedText(*this, names);
+        return true;
+    }
+    if (names)
+        return typeName(*this, *names, key);
+    return typeNumber(*this, *parameter, key, lastKey) || stepByKey(*this, *parameter, key, modifiers);
 }
 
 // --- The timer

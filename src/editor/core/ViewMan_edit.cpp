@@ -197,9 +197,15 @@ bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
         selected->moveBy(dx, dy, false, true);
         undoStepOpen = true; // until another key or a press: one step for a row of arrows
     };
+    const auto passToControl = [&] {
+        const GestureScope step(gesture, "Change Parameter", activeControl.get());
+        return activeControl && activeControl->setValueFromText(key, modifiers);
+    };
     const bool isArrow = key >= AM_Key_Left && key <= AM_Key_Down;
     if (!isArrow && undoStepOpen)
         validateUndo();
+    if (key == AM_Key_Escape && !editMode && passToControl()) // ends what is typed for a value
+        return true;
 
     bool isUsed = true;
     const auto* const row = std::find_if(std::begin(k_Panes), std::end(k_Panes), [&](auto& r) { return r.key == key; });
@@ -227,10 +233,8 @@ bool AM_ViewMan::handleEditorKey(int key, int modifiers) {
         rootView->receiveMessage(this, AM_Message_ToggleGrid, 0, nullptr);
     else if (key == 'h')
         constructionHistory = !constructionHistory;
-    else {
-        const GestureScope step(gesture, "Change Parameter", activeControl.get());
-        isUsed = activeControl && activeControl->setValueFromText(key, modifiers);
-    }
+    else
+        isUsed = passToControl();
     if (isUndoOpen() && !undoStepOpen)
         validateUndo();
     return isUsed;

@@ -350,44 +350,36 @@ void AM_ViewMan::setActiveControl(AM_ViewControl* control) {
 
 // --- Keys
 
-/// The character code of a virtual key; 0 for keys that the editor leaves to the host.
-static int getCharcodeFromWindowsKey(int key, bool withEditorKeys) {
+/// What controls get of a key; 0 when it means nothing to them. Digits and signs lie on other keys on every keyboard,
+/// so there the character counts that is typed.
+static int getCharcode(const platform::KeyPress& press, bool withEditorKeys) {
     static constexpr struct {
         int key, code;
         bool onlyForEditor;
     } k_Keys[] = {
-        {platform::KeyReturn, AM_Key_Enter, false},
-        {platform::KeyEscape, AM_Key_Escape, false},
-        {platform::KeyLeft, AM_Key_Left, false},
-        {platform::KeyRight, AM_Key_Right, false},
-        {platform::KeyUp, AM_Key_Up, false},
-        {platform::KeyDown, AM_Key_Down, false},
-        {platform::KeyBack, AM_Key_Back, true},
-        {platform::KeyTab, AM_Key_Tab, true},
-        {platform::KeyF1, 'g', true},
-        {platform::KeyF1 + 1, 'c', true},
-        {platform::KeyF1 + 2, 's', true},
-        {platform::KeyF1 + 3, 'i', true},
-        {platform::KeyF1 + 4, 'h', true},
+        {platform::KeyReturn, AM_Key_Enter, false}, {platform::KeyEscape, AM_Key_Escape, false},
+        {platform::KeyLeft, AM_Key_Left, false},    {platform::KeyRight, AM_Key_Right, false},
+        {platform::KeyUp, AM_Key_Up, false},        {platform::KeyDown, AM_Key_Down, false},
+        {platform::KeyBack, AM_Key_Back, false},    {platform::KeyDelete, AM_Key_Back, false},
+        {platform::KeyTab, AM_Key_Tab, true},       {platform::KeyF1, 'g', true},
+        {platform::KeyF1 + 1, 'c', true},           {platform::KeyF1 + 2, 's', true},
+        {platform::KeyF1 + 3, 'i', true},           {platform::KeyF1 + 4, 'h', true},
     };
-    if (key >= '0' && key <= 'Z')
-        return key;
     for (const auto& row : k_Keys)
-        if (row.key == key)
+        if (row.key == press.key)
             return row.onlyForEditor && !withEditorKeys ? 0 : row.code;
-    return 0;
+    const auto typed = static_cast<unsigned char>(press.text.size() == 1 ? press.text[0] : 0);
+    // The skin editor's commands are letters, small and large.
+    if (std::isalpha(typed) ? withEditorKeys : std::isgraph(typed))
+        return typed;
+    return press.key >= 'A' && press.key <= 'Z' ? press.key : 0;
 }
 
 bool AM_ViewMan::handleKeyPress(const platform::KeyPress& press) {
     if (overlays->keyDown(press))
         return true;
-    // Signs of numbers lie on other keys on every keyboard, so what is typed counts.
-    const bool isSign = press.text == "." || press.text == "+" || press.text == "-";
-    // The skin editor's commands are letters, small and large.
-    const bool isLetter =
-        editorEnabled && press.text.size() == 1 && std::isalpha(static_cast<unsigned char>(press.text[0]));
-    const int code = isSign || isLetter ? press.text[0] : getCharcodeFromWindowsKey(press.key, editorEnabled);
-    return code != 0 && handleKeyEvent(code, press.modifiers);
+    const bool isModifier = press.key == 0 && press.text.empty(); // Shift and its like
+    return !isModifier && handleKeyEvent(getCharcode(press, editorEnabled), press.modifiers);
 }
 
 bool AM_ViewMan::handleKeyEvent(int characterCode, int modifiers) {
@@ -494,7 +486,7 @@ bool AM_ViewMan::navigate(int characterCode) {
     findNearest(rootControl.get(), *activeControl, area, nearest, smallest);
     AM_ViewControl* const found = nearest ? getControlAt(nearest->getBounds().getCentre()) : nullptr;
     if (!found)
-        return false;
+        return isKeyControlEnabled(); // the arrows steer the editor, also where they lead nowhere
     AM_STD::debugLog("nearest is %s", found->getName());
     // Sent again so that the host shows it.
     if (const AM_ParamInfo* parameter = found->getNumPorts() > 0 ? found->getParamInfo(0) : nullptr)

@@ -117,17 +117,22 @@ namespace vst2 {
 /// VstKeyCode::virtualKey, as far as anybody here looks at it.
 enum VirtualKey : uint8_t {
     keyBack = 1,
+    keyTab = 2,
     keyReturn = 4,
     keyEscape = 6,
     keySpace = 7,
+    keyEnd = 9,
+    keyHome = 10,
     keyLeft = 11,
     keyUp = 12,
     keyRight = 13,
     keyDown = 14,
+    keyPageUp = 15,
+    keyPageDown = 16,
     keyEnter = 19,
+    keyInsert = 21,
     keyDelete = 22,
     keyF1 = 40,
-    lastKey = 57,
 };
 
 constexpr int32_t effectMagic = 0x56737450; // "VstP"

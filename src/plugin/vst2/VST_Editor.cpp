@@ -6,7 +6,6 @@
 #include "editor/core/ViewMan.h"
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
-#include "plugin/EditorKeys.h"
 #include "plugin/vst2/VST_Edit.h"
 
 #include <algorithm>
@@ -14,11 +13,6 @@
 #include <string_view>
 
 using AM_STD::debugLog;
-
-static int translateKey(const VstKeyCode& keyCode, bool withEditorKeys) {
-    const int key = translateHostKey(keyCode.virtualKey, withEditorKeys);
-    return key == 0 && keyCode.virtualKey > vst2::lastKey ? keyCode.character : key;
-}
 
 AM_VST_Editor::AM_VST_Editor(AM_VST_Edit& plugin) : AEffEditor(&plugin), plugin(plugin) {
     plugin.setEditor(this);
@@ -86,29 +80,15 @@ void AM_VST_Editor::resize(int width, int height) {
         opened->getWindow().resizeHostWindows(width, height);
 }
 
-bool AM_VST_Editor::handleKeyEvent(int key, int modifiers) {
+bool AM_VST_Editor::onKeyDown(const VstKeyCode& keyCode) {
     bool isHandled = false;
     editor.use([&](OpenEditor& opened) {
-        debugLog("AM_VST_Editor::handleKeyEvent %d", key);
-        isHandled = opened.getViewMan().handleKeyEvent(key, modifiers);
+        isHandled = opened.handleHostKey(keyCode.virtualKey, keyCode.character, keyCode.modifiers);
     });
+    debugLog(isHandled
+                 ? "key handled by orvi plugin"
+                 : "orvi plugin doesn't use key, returns false (VST) or jumps to default key handler (WindowProc)");
     return isHandled;
-}
-
-bool AM_VST_Editor::onKeyDown(const VstKeyCode& keyCode) {
-    bool isTyped = false;
-    editor.use([&](OpenEditor& opened) {
-        isTyped = typeIntoOverlay(opened.getViewMan(), keyCode.virtualKey, keyCode.character, keyCode.modifiers);
-    });
-    if (isTyped)
-        return true;
-    const int key = translateKey(keyCode, plugin.getAudioMan()->getPluginDescription()->editorAvailable);
-    if (key != 0 && handleKeyEvent(key, 0)) {
-        debugLog("key handled by orvi plugin");
-        return true;
-    }
-    debugLog("orvi plugin doesn't use key, returns false (VST) or jumps to default key handler (WindowProc)");
-    return false;
 }
 
 bool AM_VST_Editor::onWheel(float distance) {

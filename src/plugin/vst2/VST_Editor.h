@@ -24,7 +24,6 @@ public:
 
     /// The editor wants this size: the host's window follows, or is told to.
     void resize(int width, int height);
-    bool handleKeyEvent(int key, int modifiers);
 
 private:
     void setSize(int width, int height);

@@ -6,7 +6,6 @@
 #include "editor/core/ViewMan.h"
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
-#include "plugin/EditorKeys.h"
 #include "plugin/EditorScale.h"
 #include "plugin/ProductEngine.h"
 #include "plugin/vst3/HostTies.h"
@@ -135,17 +134,9 @@ int32_t AM_VST3_ViewInterface::setFrame(IPlugFrame* newFrame) {
 }
 
 int32_t AM_VST3_ViewInterface::onKeyDown(char16_t character, int16_t key, int16_t modifiers) {
-    constexpr int firstCharacter = 128, spaceKey = 7; // characters are numbered from '0' on
     const Reference keep(this);
     bool isHandled = false;
-    editor.use([&](OpenEditor& opened) {
-        const bool withEditorKeys = engine->getAudioMan().getPluginDescription()->editorAvailable;
-        const int code = key >= firstCharacter ? key - firstCharacter + '0'
-                         : key == spaceKey     ? ' '
-                                               : translateHostKey(key, withEditorKeys);
-        isHandled = typeIntoOverlay(opened.getViewMan(), key, character, modifiers) ||
-                    (code != 0 && opened.getViewMan().handleKeyEvent(code, translateHostModifiers(modifiers)));
-    });
+    editor.use([&](OpenEditor& opened) { isHandled = opened.handleHostKey(key, character, modifiers); });
     return isHandled ? ok : isFalse;
 }
 

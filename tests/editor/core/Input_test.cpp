@@ -131,13 +131,16 @@ BOOST_AUTO_TEST_CASE(KeysThatNothingUsesGoBackToTheHost) {
     } cases[] = {
         {platform::KeyReturn, "\r", AM_Key_Enter, true},
         {'7', "7", '7', false},
+        {0, "7", '7', false}, // with Shift on a French keyboard, and on the keypad
+        {'7', "&", '&', false},
+        {0, "\u00E8", 0, false},
         {0, ".", '.', false},
         {0, "+", '+', false},
         {'C', "c", 'C', false},
         {platform::KeyLeft, "", AM_Key_Left, false},
         {platform::KeyF1 + 2, "", 0, false},
         {platform::KeySpace, " ", 0, false},
-        {platform::KeyBack, "\b", 0, false},
+        {platform::KeyBack, "", AM_Key_Back, false},
     };
     for (const auto& row : cases)
         BOOST_TEST_CONTEXT("key " << row.key << " '" << row.text << "'") {
@@ -178,6 +181,7 @@ BOOST_AUTO_TEST_CASE(ArrowKeysGoToTheNearestControl) {
     BOOST_TEST(walk({KeyRight, KeyRight, KeyRight, KeyLeft}) == "Near");
     BOOST_TEST(walk({KeyDown}) == "Below");
     BOOST_TEST(walk({KeyUp}) == "Start");
+    BOOST_TEST(editor.key(KeyUp)); // leads nowhere, and stays here all the same
     BOOST_TEST(editor.countUndoSteps() == 0);
 }
 

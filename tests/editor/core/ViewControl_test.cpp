@@ -178,4 +178,50 @@ BOOST_AUTO_TEST_CASE(a_value_can_be_typed_and_stepped) {
     BOOST_TEST(!type("1"));
 }
 
+BOOST_AUTO_TEST_CASE(numbers_are_the_characters_typed) {
+    connect("B", 0, "OSC1:Tune");
+    viewMan().setKeyControlEnabled(true);
+    const auto typeKeys = [this](std::string_view keys) { // '<' is BackSpace, '!' Escape; a key for the host shows
+        std::string forHost;
+        for (const char letter : keys)
+            if (!(letter == '<'   ? key(platform::KeyBack)
+                  : letter == '!' ? key(platform::KeyEscape)
+                                  : type(std::string(1, letter))))
+                forHost += letter;
+        return forHost;
+    };
+    const struct {
+        const char* keys;
+        float value;
+        const char* forHost;
+    } rows[] = {
+        {"10<<5\n", 5, ""}, {"4,5\n", 4.5f, ""}, {"12!\n", 2, "\n"},   {"1<<<\n", 2, ""},
+        {".\n", 2, ""},     {"-12\n", -12, ""},  {"-.5\n", -0.5f, ""}, {"-", 1, ""},
+        {"--", 0, ""},      {"-5!", 2, ""},      {"1k3\n", 3, "k"},    {"1 3\n", 3, " "},
+        {"<", 2, "<"},      {"!", 2, "!"},       {"-<", 1, "<"},       {"3-\n", 1, "\n"},
+    };
+    for (const auto& row : rows)
+        BOOST_TEST_CONTEXT(row.keys) {
+            set("OSC1:Tune", 2);
+            tick();
+            click("B");
+            BOOST_TEST(typeKeys(row.keys) == row.forHost);
+            BOOST_TEST(get("OSC1:Tune") == row.value);
+        }
+
+    // A number is one step, also with a sign that looked like a step down.
+    set("OSC1:Tune", 2);
+    tick();
+    click("B");
+    typeKeys("-12\n");
+    viewMan().undo();
+    BOOST_TEST(get("OSC1:Tune") == 2);
+
+    // With Control only a step is ours.
+    click("B");
+    BOOST_TEST(!key('5', platform::ModifierControl, "5"));
+    BOOST_TEST(key(0, platform::ModifierControl, "-"));
+    BOOST_TEST(get("OSC1:Tune") == -8);
+}
+
 BOOST_AUTO_TEST_SUITE_END()
