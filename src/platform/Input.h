@@ -36,9 +36,11 @@ enum VirtualKey : int {
 };
 
 struct KeyPress {
-    int key;          // VirtualKey, 0 for a key without a code
-    int modifiers;    // Modifier
-    std::string text; // what the key types in UTF-8; empty for keys that type nothing
+    int key;                   // VirtualKey, 0 for a key without a code
+    int modifiers;             // Modifier
+    std::string text;          // what the key types in UTF-8; empty for keys that type nothing
+    uint32_t milliseconds = 0; // when it happened, as of a MousePress
+    bool isRepeat = false;     // the key is held
 };
 
 struct MousePress {

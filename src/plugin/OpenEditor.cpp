@@ -11,6 +11,8 @@
 #include "plugin/EditorKeys.h"
 #include "storage/FileObject.h"
 
+#include <chrono>
+
 using AM_STD::debugLog;
 
 static std::unique_ptr<AM_View_Interface> makeViewInterface(EditorHost& host) {
@@ -52,5 +54,14 @@ OpenEditor::OpenEditor(std::unique_ptr<AM_View_Interface> newInterface, void* pa
 OpenEditor::~OpenEditor() = default;
 
 bool OpenEditor::handleHostKey(int virtualKey, int character, int modifiers) {
-    return viewMan->handleKeyPress(translateHostKey(virtualKey, character, modifiers));
+    using namespace std::chrono;
+    static constexpr uint32_t longestDelay = 700; // ms until a held key repeats
+    platform::KeyPress press = translateHostKey(virtualKey, character, modifiers);
+    press.milliseconds =
+        static_cast<uint32_t>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+    // Hosts don't say whether a key is held.
+    press.isRepeat = press.key == lastHostKey.key && press.text == lastHostKey.text &&
+                     press.milliseconds - lastHostKey.milliseconds <= longestDelay;
+    lastHostKey = press;
+    return viewMan->handleKeyPress(press);
 }

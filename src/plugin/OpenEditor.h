@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/Input.h"
+
 #include <memory>
 
 class AM_View_Interface;
@@ -29,4 +31,5 @@ private:
     std::unique_ptr<AM_ViewMan> viewMan;
     std::unique_ptr<EditorWindow> window;
     int width = 0, height = 0;
+    platform::KeyPress lastHostKey{};
 };

@@ -47,7 +47,8 @@ struct Recorder : WindowClient {
         add("wheel %g %g m%d %+g", x, y, modifiers, steps);
     }
     bool keyDown(const KeyPress& press) override {
-        add("key %d m%d '%s'", press.key, press.modifiers, press.text.c_str());
+        add(press.isRepeat ? "key %d m%d '%s' again" : "key %d m%d '%s'", press.key, press.modifiers,
+            press.text.c_str());
         return takesKeys;
     }
     void expose(const WindowArea& area) override { add("expose %d %d %d %d", area.x, area.y, area.width, area.height); }
@@ -206,6 +207,21 @@ BOOST_AUTO_TEST_CASE(keys_arrive_after_a_press_and_unused_ones_go_back_to_the_ho
         free(event);
     }
     BOOST_TEST(atHost == (std::vector<int>{XCB_KEY_PRESS, XCB_KEY_RELEASE}), boost::test_tools::per_element());
+}
+
+BOOST_AUTO_TEST_CASE(a_held_key_repeats) {
+    Editor editor(100, 50);
+    TestDisplay& display = editor.display;
+    display.move(110, 60);
+    display.click();
+    editor.take();
+    display.type(key::A);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    display.keyDown(key::A);
+    check(editor.take(), {"key 65 m0 'a'", "key 65 m0 'a'"});
+    const bool isRepeated = editor.waitFor("key 65 m0 'a' again");
+    display.keyUp(key::A);
+    BOOST_TEST(isRepeated);
 }
 
 BOOST_AUTO_TEST_CASE(a_host_that_hides_the_window_ends_a_press) {

@@ -339,6 +339,7 @@ EVERY_WRAPPER(keys_of_the_host_type_a_value) {
     for (const char letter : std::string("12.5"))
         BOOST_TEST(editor.press(letter, 0));
     BOOST_TEST(editor.press('\r', keyReturn));
+    BOOST_TEST(editor.press('\r', keyReturn)); // held: the host has nothing to do with it
     BOOST_TEST(std::abs(editor.host->getParameter(attack) - 0.125f) < 0.001f);
 }
 

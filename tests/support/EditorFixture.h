@@ -205,8 +205,19 @@ public:
         for (int i = 0; i < std::abs(steps); ++i)
             editor->handleMouseWheel(toPixels(point), modifiers, steps > 0 ? 1 : -1);
     }
-    bool key(int virtualKey, int modifiers = 0, std::string text = {}) {
-        return editor->handleKeyPress({virtualKey, modifiers, std::move(text)});
+    bool key(int virtualKey, int modifiers = 0, std::string text = {}, int pause = 1000) {
+        milliseconds += pause;
+        return editor->handleKeyPress({virtualKey, modifiers, std::move(text), milliseconds});
+    }
+    /// The key that was pressed last stays down for a second.
+    bool hold(int virtualKey) {
+        bool used = true;
+        for (int i = 0; i < 20; ++i) {
+            milliseconds += i == 0 ? 660 : 40;
+            used &= editor->handleKeyPress({virtualKey, 0, {}, milliseconds, true});
+            tick();
+        }
+        return used;
     }
     /// Letters, digits and signs; a line end is the Return key. True when all were used.
     bool type(std::string_view text) {

@@ -437,6 +437,7 @@ void AM_ViewMan::showMessageBoxes() {
     if (!next->init())
         return;
     currentMessageBox = std::move(next);
+    ++numMessageBoxes;
     currentMessageBox->show();
 }
 

@@ -399,6 +399,7 @@ private:
 
     AM_Point toGui(AM_Point point) const;
     AM_ViewControl* getControlAt(AM_Point point) const;
+    bool useKey(const platform::KeyPress& press);
     bool isExcluded(AM_Point point) const;
     void sendParameter(const AM_ParamInfo& parameter, const AM_ParameterValue& value);
     bool press(AM_Point point, int modifiers);
@@ -443,6 +444,7 @@ private:
     EditorPreferences preferences{*this};
     std::deque<std::unique_ptr<AM_View_IModalMessageBox>> messageBoxQueue;
     std::unique_ptr<AM_View_IModalMessageBox> currentMessageBox;
+    int numMessageBoxes = 0;                 // that have been shown
     std::unique_ptr<AM_TextInput> textInput; // open
     bool textConfirmed = false;
     std::unique_ptr<OverlayStack> overlays;
@@ -487,6 +489,12 @@ private:
     };
     std::optional<Click> lastClick;
     bool doubleClickIsPress = false; // the control has no other use for it
+    struct {
+        int key = 0;
+        uint32_t milliseconds = 0;
+        int numOpened = 0;   // dialogs and the like, before it
+        bool isUsed = false; // then its repeats are ours, too
+    } lastKey;
 
     // Edit mode
     ControlList selection;

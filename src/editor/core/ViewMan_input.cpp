@@ -376,10 +376,23 @@ static int getCharcode(const platform::KeyPress& press, bool withEditorKeys) {
 }
 
 bool AM_ViewMan::handleKeyPress(const platform::KeyPress& press) {
-    if (overlays->keyDown(press))
-        return true;
-    const bool isModifier = press.key == 0 && press.text.empty(); // Shift and its like
-    return !isModifier && handleKeyEvent(getCharcode(press, editorEnabled), press.modifiers);
+    if (press.key == 0 && press.text.empty()) // Shift and its like
+        return overlays->keyDown(press);
+    const bool isSecondReturn = press.key == platform::KeyReturn && press.key == lastKey.key &&
+                                press.milliseconds - lastKey.milliseconds <= k_DoubleClickTime;
+    const int numOpened = overlays->getNumChanges() + numMessageBoxes;
+    // What a key has opened hasn't been read yet: neither its repeats nor a quick second Return are meant for it.
+    const bool isForOpened = (press.isRepeat || isSecondReturn) && numOpened != lastKey.numOpened;
+    if (!press.isRepeat && !isForOpened)
+        lastKey = {press.key, press.milliseconds, numOpened, false};
+    lastKey.milliseconds = press.milliseconds;
+    if (!isForOpened && useKey(press))
+        lastKey.isUsed = true;
+    return lastKey.isUsed;
+}
+
+bool AM_ViewMan::useKey(const platform::KeyPress& press) {
+    return overlays->keyDown(press) || handleKeyEvent(getCharcode(press, editorEnabled), press.modifiers);
 }
 
 bool AM_ViewMan::handleKeyEvent(int characterCode, int modifiers) {

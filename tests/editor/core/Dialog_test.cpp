@@ -162,6 +162,18 @@ BOOST_FIXTURE_TEST_CASE(save_preset, Editor) {
     click(ok);
     BOOST_TEST(!isOpen());
 
+    // So would a quick second Return, and one that is held.
+    viewMan().openSavePresetDialog(nullptr);
+    key(KeyReturn);
+    BOOST_TEST(key(KeyReturn, 0, {}, 300));
+    BOOST_TEST(hold(KeyReturn));
+    BOOST_TEST(key(KeyReturn, 0, {}, 300));
+    BOOST_TEST(isOpen());
+    BOOST_TEST(count() == 1);
+    key(KeyEscape);
+    BOOST_TEST(!isOpen());
+    BOOST_TEST(hold(KeyEscape)); // the host has nothing to do with it
+
     save("Pad 1"); // exists: "Backup + Save" is offered first
     BOOST_TEST(isOpen());
     BOOST_TEST(count() == 1);

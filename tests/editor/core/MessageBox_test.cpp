@@ -68,6 +68,14 @@ BOOST_FIXTURE_TEST_CASE(keys_answer_it_and_reach_nothing_else, Editor) {
         tick();
         BOOST_TEST(getTitle() == "");
     }
+
+    // A key that is held answers one at most.
+    queue("first");
+    queue("second");
+    tick();
+    key(platform::KeyReturn);
+    BOOST_TEST(hold(platform::KeyReturn));
+    BOOST_TEST(getTitle() == "second");
 }
 
 BOOST_FIXTURE_TEST_CASE(catches_every_click, Editor) {

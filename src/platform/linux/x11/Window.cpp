@@ -97,6 +97,10 @@ private:
     int heldButton = 0; // 1 to 3 while the pointer is ours
     int pointerX = 0, pointerY = 0;
     std::bitset<256> keysOfHost; // pressed keys that the client didn't use
+    struct {
+        xcb_keycode_t key = 0;
+        xcb_timestamp_t time = 0;
+    } lastKeyRelease;
     Clock::time_point nextTick;
     bool* wasDestroyed = nullptr; // set while events are processed; the client may destroy the window meanwhile
 };
@@ -220,6 +224,7 @@ void X11Window::handleEvent(const xcb_generic_event_t& event) {
         return handleKeyPress(as<xcb_key_press_event_t>(event));
     case XCB_KEY_RELEASE: {
         const auto& release = as<xcb_key_release_event_t>(event);
+        lastKeyRelease = {release.detail, release.time};
         if (keysOfHost[release.detail])
             giveToHost(release);
         keysOfHost[release.detail] = false;
@@ -331,7 +336,11 @@ void X11Window::handleKeyPress(const xcb_key_press_event_t& event) {
     lastTime = event.time;
     if (!keyboard)
         keyboard = std::make_unique<Keyboard>(connection);
-    const platform::KeyPress press = keyboard->translate(event);
+    platform::KeyPress press = keyboard->translate(event);
+    press.milliseconds = event.time;
+    // While a key is held, a release comes right before each of its presses, at the same moment.
+    press.isRepeat = event.detail == lastKeyRelease.key && event.time == lastKeyRelease.time;
+    lastKeyRelease = {};
     if (dragSource->isButtonHeld()) {
         if (press.key == platform::KeyEscape)
             dragSource->cancel();
