@@ -185,7 +185,7 @@ void AM_View_Label::mouseDoubleClick(AM_Point point, int modifiers) {
     } else if (getParamInfo(0)) {
         const int room = isLong() ? capacity : k_ShortCapacity;
         const bool hasLines = isLong() && bounds.height >= 2 * fontSize;
-        getViewMan()->startTextInput(this, room - 1, getShownText(), 0, hasLines);
+        getViewMan()->startTextInput(this, room - 1, getShownText(), 0, hasLines, {}, true);
     } else if (getParentControl()) {
         getParentControl()->mouseDoubleClick(point, modifiers);
     }

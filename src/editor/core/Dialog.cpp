@@ -125,8 +125,11 @@ void Dialog::showCaret() {
 // --- Input
 
 bool Dialog::mouseDown(AM_Point point, int) {
-    if (!bounds.contains(point))
+    if (!bounds.contains(point)) {
+        if (content.answerWhenLeft != cancelled)
+            finish(content.answerWhenLeft);
         return content.isModal;
+    }
     pressedButton = findButton(point);
     isPressInside = pressedButton >= 0;
     if (content.field && getFieldBounds().contains(point)) {

@@ -25,10 +25,11 @@ public:
         std::function<std::string()> liveLine; // above the others; it follows what the user does beside the dialog
         std::vector<std::string> lines;
         std::optional<TextField> field;
-        int fieldLines = 1;          // its height
-        std::vector<Button> buttons; // from left to right
-        int defaultButton = 0;       // the one that Return presses
-        bool isModal = false;        // presses beside it don't reach the controls
+        int fieldLines = 1;             // its height
+        std::vector<Button> buttons;    // from left to right
+        int defaultButton = 0;          // the one that Return presses
+        bool isModal = false;           // presses beside it don't reach the controls
+        int answerWhenLeft = cancelled; // when the user goes on elsewhere
     };
     /// Called once, when the dialog has closed.
     using Answer = std::function<void(int answer, const std::string& text)>;
@@ -46,7 +47,7 @@ public:
     void clipboardText(std::string_view text) override;
     void tick() override;
     bool isDone() const override { return done; }
-    void cancel() override { finish(cancelled); }
+    void cancel() override { finish(content.answerWhenLeft); }
 
 private:
     void finish(int answer);

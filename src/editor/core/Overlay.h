@@ -28,7 +28,7 @@ public:
     virtual void tick() {}
 
     virtual bool isDone() const = 0; // it can be deleted
-    virtual void cancel() = 0;       // ends it without a choice, as Escape does
+    virtual void cancel() = 0;       // ends it without a choice: the user goes on elsewhere
 };
 
 /// At most one menu, above at most one dialog. The view manager passes all input through here first; what is answered

@@ -320,9 +320,9 @@ public:
 
     // --- Text entry, questions, message boxes
     /// The control gets AM_Message_TextInputEnded once, with the tag and the text. The explanation stands above the
-    /// field.
+    /// field. What is kept counts also when the user goes on elsewhere without an "OK".
     void startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag, bool severalLines,
-                        std::string_view explanation = {});
+                        std::string_view explanation = {}, bool isKept = false);
     bool isTextConfirmed() const { return textConfirmed; } // the last one: false after "Cancel"
     void abortTextInput();
     void soundReplaced() override;

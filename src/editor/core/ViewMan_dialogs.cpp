@@ -22,29 +22,29 @@ void AM_ViewMan::openDialog(std::unique_ptr<Dialog> dialog) {
 }
 
 void AM_ViewMan::startTextInput(AM_ViewControl* control, int maxBytes, std::string_view text, int tag,
-                                bool severalLines, std::string_view explanation) {
+                                bool severalLines, std::string_view explanation, bool isKept) {
     if (!control)
         return;
     overlays->closeAll(); // what is open answers first
     textInput = std::make_unique<AM_TextInput>(AM_TextInput{control, maxBytes, std::string(text), tag, severalLines});
 
-    static constexpr char k_Nothing[] = "..."; // stands for an empty text, also when it comes back
     Dialog::Content content;
     content.title = "Enter Text";
     if (!explanation.empty())
         content.lines.emplace_back(explanation);
-    content.field.emplace(text.empty() ? k_Nothing : std::string(text), maxBytes, severalLines);
+    content.field.emplace(std::string(text), maxBytes, severalLines);
     content.fieldLines = severalLines ? 6 : 1;
     content.buttons = okAndCancel();
     content.defaultButton = 1;
+    content.answerWhenLeft = isKept ? k_Ok : Dialog::cancelled;
     const AM_Rect bounds = control->getBounds();
-    openDialog(std::make_unique<Dialog>(
-        *this, std::move(content), AM_Point{bounds.x, bounds.y}, [this](int answer, const std::string& entered) {
-            textConfirmed = answer == k_Ok;
-            if (textConfirmed && textInput && !(entered == k_Nothing && textInput->text.empty()))
-                textInput->text = entered;
-            endTextInput();
-        }));
+    openDialog(std::make_unique<Dialog>(*this, std::move(content), AM_Point{bounds.x, bounds.y},
+                                        [this](int answer, const std::string& entered) {
+                                            textConfirmed = answer == k_Ok;
+                                            if (textConfirmed && textInput)
+                                                textInput->text = entered;
+                                            endTextInput();
+                                        }));
 }
 
 void AM_ViewMan::endTextInput() {

@@ -59,7 +59,7 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
     const ControlRef<AM_ViewControl> pressed(getControlAt(guiPoint));
     // A secondary click soon after another one asks for a menu.
     const bool canBeDouble = !(modifiers & platform::ModifierSecondary) && !(pressed && pressed->isInstrument());
-    const Click click = {point, milliseconds, pressed, overlays->getNumChanges(), canBeDouble};
+    Click click = {point, milliseconds, pressed, overlays->getNumChanges(), canBeDouble};
     const bool isQuick = lastClick && milliseconds - lastClick->milliseconds <= k_DoubleClickTime;
     const bool isSecond = isQuick && lastClick->point == point;
     // What the first press has opened there, or uncovered, isn't meant by the second.
@@ -77,6 +77,7 @@ bool AM_ViewMan::handleMouseDown(AM_Point point, int modifiers, uint32_t millise
             lastClick.reset();
         return true;
     }
+    click.overlayChanges = overlays->getNumChanges(); // a text entry that was left
     if (isSecond && canBeDouble && lastClick->canBeDouble) {
         const bool answer = handleDoubleClick(point, modifiers);
         if (!std::exchange(doubleClickIsPress, false))

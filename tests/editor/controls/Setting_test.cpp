@@ -42,6 +42,16 @@ BOOST_AUTO_TEST_CASE(labels_show_and_change_texts_of_the_preset) {
     BOOST_TEST(getText("PCore:MetaA") == "Ada");
     viewMan().undo();
     BOOST_TEST(getText("PCore:MetaA") == "");
+
+    // Whoever goes on to the next text has written this one.
+    addSkin(make("Label", "M", "10 200 100 12") + connect("M", "Text", "PCore", "MetaD"));
+    doubleClick("L");
+    type("Ada");
+    doubleClick("M");
+    type("Warm");
+    BOOST_TEST(getText("PCore:MetaA") == "Ada");
+    click(AM_Point{700, 450});
+    BOOST_TEST(getText("PCore:MetaD") == "Warm");
 }
 
 BOOST_AUTO_TEST_CASE(a_knob_whose_list_stands_on_none_sleeps) {

@@ -49,9 +49,13 @@ BOOST_FIXTURE_TEST_CASE(text_entry, Editor) {
         const char* typed; // '<' is Escape
         const char* result;
     } rows[] = {
-        {"old", false, "Pad 1\n", "5:Pad 1;"}, {"old", false, "\n", "5:old;"},
-        {"old", false, "new<", "5:old;"},      {"", false, "new<", "5:;"},
-        {"", false, "new\n", "5:new;"},        {"old", false, "a text that is too long\n", "5:a text that is too l;"},
+        {"old", false, "Pad 1\n", "5:Pad 1;"},
+        {"old", false, "\n", "5:old;"},
+        {"old", false, "new<", "5:old;"},
+        {"", false, "new<", "5:;"},
+        {"", false, "\n", "5:;"},
+        {"", false, "new\n", "5:new;"},
+        {"old", false, "a text that is too long\n", "5:a text that is too l;"},
     };
     for (const auto& row : rows) {
         ask(row.text, row.severalLines);
@@ -105,6 +109,30 @@ BOOST_FIXTURE_TEST_CASE(one_at_a_time, Editor) {
     delete control;
     key(KeyReturn);
     BOOST_TEST(!isOpen());
+}
+
+BOOST_FIXTURE_TEST_CASE(what_is_kept_needs_no_ok, Editor) {
+    const AM_Point cancel = {680, 370};
+    const struct {
+        const char* what;
+        std::function<void()> end;
+        const char* result;
+    } rows[] = {
+        {"a click elsewhere", [&] { click("P"); }, "5:new;"},
+        {"another question", [&] { viewMan().openSavePresetDialog(nullptr); }, "5:new;"},
+        {"the window closes", [&] { viewMan().endInput(); }, "5:new;"},
+        {"Escape", [&] { key(KeyEscape); }, "5:old;"},
+        {"Cancel", [&] { click(cancel); }, "5:old;"},
+        {"another sound", [&] { viewMan().soundReplaced(); }, ""},
+    };
+    for (const auto& row : rows)
+        BOOST_TEST_CONTEXT(row.what) {
+            viewMan().startTextInput(control, 20, "old", 5, false, {}, true);
+            type("new");
+            row.end();
+            BOOST_TEST(take() == row.result);
+            viewMan().endInput();
+        }
 }
 
 BOOST_FIXTURE_TEST_CASE(closing_with_an_open_entry, Editor) {
