@@ -20,7 +20,7 @@ constexpr int k_DoubleClickTicks = 20;
 } // namespace
 
 Dialog::Dialog(AM_ViewMan& viewMan, Content newContent, std::optional<AM_Point> place, Answer newAnswer)
-    : viewMan(viewMan), style(viewMan), content(std::move(newContent)), answer(std::move(newAnswer)) {
+    : viewMan(viewMan), style(viewMan), content(std::move(newContent)), answer(std::move(newAnswer)), darkens(!place) {
     if (content.liveLine)
         content.lines.insert(content.lines.begin(), content.liveLine());
     float buttons = 2 * k_Margin - k_ButtonGap;
@@ -44,7 +44,16 @@ Dialog::Dialog(AM_ViewMan& viewMan, Content newContent, std::optional<AM_Point> 
         content.field->selectAll();
         showCaret();
     }
-    redraw();
+    redrawAll();
+}
+
+AM_Rect Dialog::getBounds() const {
+    return darkens ? viewMan.getBounds() : bounds;
+}
+
+void Dialog::redrawAll() const {
+    const AM_Rect all = getBounds();
+    viewMan.addDirtyRect(&all);
 }
 
 void Dialog::redraw() const {
@@ -55,7 +64,7 @@ void Dialog::finish(int chosen) {
     if (done)
         return;
     done = true;
-    redraw();
+    redrawAll();
     answer(chosen, content.field ? content.field->getText() : std::string());
 }
 
@@ -226,6 +235,10 @@ void Dialog::tick() {
 // --- Drawing
 
 void Dialog::draw(AM_Context& context) {
+    if (darkens) {
+        context.setColour(style.veil);
+        context.fillRect(getBounds());
+    }
     style.drawPanel(context, bounds);
     OverlayStyle::drawText(context, content.title,
                            {bounds.x + k_Margin, bounds.y + 2, bounds.width - 2 * k_Margin, k_TitleHeight - 2}, 0,

@@ -34,10 +34,10 @@ public:
     /// Called once, when the dialog has closed.
     using Answer = std::function<void(int answer, const std::string& text)>;
 
-    /// Stands at the point, as far as the editor has room, or in its middle.
+    /// Stands at the point, as far as the editor has room, or in its middle with everything else darkened.
     Dialog(AM_ViewMan& viewMan, Content content, std::optional<AM_Point> place, Answer answer);
 
-    AM_Rect getBounds() const override { return bounds; }
+    AM_Rect getBounds() const override;
     void draw(AM_Context& context) override;
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseMove(AM_Point point, bool isButtonHeld) override;
@@ -56,7 +56,8 @@ private:
     int findButton(AM_Point point) const;
     size_t getTextPosition(AM_Point point);
     void showCaret();
-    void redraw() const;
+    void redraw() const; // the panel
+    void redrawAll() const;
     void drawField(AM_Context& context);
     TextField::Measure getMeasure() const;
 
@@ -64,7 +65,8 @@ private:
     const OverlayStyle style;
     Content content;
     Answer answer;
-    AM_Rect bounds = {};
+    const bool darkens;
+    AM_Rect bounds = {};            // of the panel
     float scrollX = 0, scrollY = 0; // of the field's text
     int pressedButton = -1;
     bool isPressInside = false; // the pointer is on the pressed button

@@ -14,7 +14,8 @@ OverlayStyle::OverlayStyle(const AM_ViewMan& viewMan)
     : panel(findColour(viewMan, "defaultBackground", 0x242A31FF)), edge(findColour(viewMan, "wellEdge", 0x3A424BFF)),
       text(findColour(viewMan, "defaultText", 0xECEAE4FF)), faint(findColour(viewMan, "soft", 0xA9B0B9FF)),
       highlight(findColour(viewMan, "valueDim", 0x463C2CFF)), accent(findColour(viewMan, "value", 0xE9BD74FF)),
-      well(findColour(viewMan, "well", 0x14171BFF)), button(findColour(viewMan, "off", 0x2B3138FF)) {}
+      well(findColour(viewMan, "well", 0x14171BFF)), button(findColour(viewMan, "off", 0x2B3138FF)),
+      veil(findColour(viewMan, "trans black", 0x00000080)) {}
 
 float OverlayStyle::measure(AM_Context* context, std::string_view text) {
     if (!context)

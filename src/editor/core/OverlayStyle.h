@@ -21,6 +21,7 @@ struct OverlayStyle {
     AM_ColourValue accent;    // "value": on it, and check marks
     AM_ColourValue well;      // "well": behind entered text
     AM_ColourValue button;    // "off"
+    AM_ColourValue veil;      // "trans black": over everything behind a question
 
     static constexpr float fontSize = 11, fieldRadius = 4;
 

@@ -329,6 +329,7 @@ public:
     void openSavePresetDialog(const char* module);
     /// 0 leaves the file alone, 1 keeps a copy of it, 2 overwrites it.
     void askOverwritePreset(std::string_view name, std::function<void(int)> answer) override;
+    void askDeleteMidiAssignments();
     void queueMessageBox(std::unique_ptr<AM_View_IModalMessageBox> box);
     AM_View_IModalMessageBox* getCurrentMessageBox() const { return currentMessageBox.get(); }
 

@@ -102,6 +102,19 @@ void AM_ViewMan::askOverwritePreset(std::string_view, std::function<void(int)> a
                                  [answer = std::move(answer)](int chosen, const std::string&) { answer(chosen); }));
 }
 
+void AM_ViewMan::askDeleteMidiAssignments() {
+    Dialog::Content content;
+    content.title = "Delete all MIDI assignments?";
+    content.buttons = {{"Cancel", Dialog::cancelled}, {"Delete", k_Ok}};
+    content.defaultButton = 1;
+    content.isModal = true;
+    openDialog(
+        std::make_unique<Dialog>(*this, std::move(content), std::nullopt, [this](int answer, const std::string&) {
+            if (answer == k_Ok)
+                clearAllMidiAssignments();
+        }));
+}
+
 void AM_ViewMan::queueMessageBox(std::unique_ptr<AM_View_IModalMessageBox> box) {
     if (box)
         messageBoxQueue.push_back(std::move(box));

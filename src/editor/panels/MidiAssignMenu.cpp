@@ -272,8 +272,12 @@ void AM_View_MidiAssignMenu::pressButton(AM_Point point) {
             pendingAssign.mode = AM_MidiMode_Normal;
         scrollTo(getLastScrollPosition());
     }
+    if (getAssigns().empty() || !isHit(getButton(true)))
+        return;
     AM_ViewControl* const pane = deleteAllPane.get();
-    if (pane && !pane->isVisible() && !getAssigns().empty() && isHit(getButton(true))) {
+    if (!pane) {
+        getViewMan()->askDeleteMidiAssignments();
+    } else if (!pane->isVisible()) {
         pane->show();
         if (pane->getOrderLevel() != 0)
             getViewMan()->addToControlOrder(pane); // to the front

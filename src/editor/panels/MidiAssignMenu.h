@@ -100,7 +100,7 @@ private:
     int scrollPosition = 0; // the first row that shows
     TableScrollBar scrollBar;
 
-    ControlRef<AM_ViewControl> deleteAllPane; // asks before everything goes
+    ControlRef<AM_ViewControl> deleteAllPane; // asks before everything goes; without one the editor does
     bool paneWasOpen = false;
     const AM_ParamInfo* shownLearning = nullptr;
 

@@ -143,7 +143,7 @@ void AM_View_MidiAssignMenu::draw(AM_Context& context) {
     const CellColours button{nullptr, active.text, raised ? raised : active.background};
     const CellColours asleep{nullptr, headerColour, getColour(Colour_ToolbarInactive)};
     drawText(context, "Add", getButton(false), AM_Text_Centre, addingRow ? asleep : button);
-    const bool canDeleteAll = deleteAllPane && !deleteAllPane->isVisible() && count > 0;
+    const bool canDeleteAll = !(deleteAllPane && deleteAllPane->isVisible()) && count > 0;
     drawText(context, "Delete All", getButton(true), AM_Text_Centre, canDeleteAll ? button : asleep);
 }
 

@@ -46,7 +46,7 @@ struct MidiPage : Page {
     static AM_Point cell(int row, Column column) {
         return {static_cast<float>(column), 55 + 20 * static_cast<float>(row)};
     }
-    static constexpr AM_Point add{60, 180};
+    static constexpr AM_Point add{60, 180}, deleteAll{210, 180};
 
     /// "1:74=Cut normal Continuous7bit", a line each, as the engine has them.
     std::string engineAssigns() {
@@ -125,6 +125,18 @@ BOOST_FIXTURE_TEST_CASE(midi_assignments_reach_the_engine_at_once, MidiPage) {
     open();
     tick();
     BOOST_TEST(shown() == engineAssigns());
+}
+
+BOOST_FIXTURE_TEST_CASE(all_of_them_go_after_a_question, MidiPage) {
+    setRows({10, 20});
+    click(deleteAll);
+    key(platform::KeyEscape);
+    BOOST_TEST(shown() == "1:10=Cut normal\n1:20=Cut normal\n");
+    click(deleteAll);
+    key(platform::KeyReturn);
+    tick();
+    BOOST_TEST(engineAssigns() == "");
+    BOOST_TEST(shown() == "");
 }
 
 BOOST_FIXTURE_TEST_CASE(changes_meet_the_row_that_was_pressed, MidiPage) {
