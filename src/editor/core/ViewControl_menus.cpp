@@ -61,6 +61,8 @@ void lockParameters(const AM_ViewControl& control, bool lock) {
 } // namespace
 
 void AM_ViewControl::collectPortParameters(ControlMenu& menu) {
+    if (mouseButtons & platform::ModifierSecondary)
+        menu.needClick(); // a hand that slides a little would lock what it has pressed
     ParameterList lockable;
     for (int port = 0; port < std::min(getNumPorts(), k_MaxListed); port++)
         if (const AM_ParamInfo* parameter = getParamInfo(port); parameter && canBeLocked(*parameter))

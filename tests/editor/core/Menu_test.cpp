@@ -147,6 +147,19 @@ BOOST_FIXTURE_TEST_CASE(pointer, Editor) {
     BOOST_TEST(take() == "B");
 }
 
+BOOST_FIXTURE_TEST_CASE(a_hand_that_slides_locks_nothing, Editor) {
+    addSkin("CONTROL type='Knob' name='K' bounds='20 20 28 28' parent='P'\n"
+            "PARAMETER control='K' port='Knob Value' module='VCF0' parameter='Cut'\n");
+    press({30, 30}, ModifierSecondary);
+    move({36, 40});
+    tick(16);
+    release();
+    BOOST_TEST(isOpen());
+    BOOST_TEST(!parameter("VCF0:Cut").has(AM_ParamFlag_Locked));
+    click(AM_Point{40, 43});
+    BOOST_TEST(parameter("VCF0:Cut").has(AM_ParamFlag_Locked));
+}
+
 BOOST_FIXTURE_TEST_CASE(the_second_of_two_quick_clicks_chooses_nothing, Editor) {
     setItems({"A", "B", "C"});
     const AM_Point low = {110, viewMan().getBounds().height - 15}; // the menu has no room below it
