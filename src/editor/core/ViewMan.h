@@ -246,6 +246,7 @@ public:
     const AM_SkinScript* findCurrentScript() const { return skins.findOpen(currentThemeIndex, skinName); }
     void scanThemes();
     void scanImages(const std::string& folder, int themeIndex);
+    bool addImagePixels(int themeIndex, int64_t count) override;
     int getDefaultSkinName(std::string& path); // the theme index
     bool readDefaultSetupName(std::string& name);
     void scheduleThemeLoad(int position); // on the next tick
@@ -524,6 +525,7 @@ private:
     std::vector<std::string> loadingFiles; // the script being read and those around it
     int numLoadedFiles = 0;                // with all that they have asked for
     int objectInstance = 0;                // written back at the end of every skin
+    std::map<int, int64_t> imagePixels;    // by theme
 
     /// What was there before the first skin: the palette and images, and what edit mode draws itself with. Skins can
     /// change the colours.

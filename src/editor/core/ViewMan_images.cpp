@@ -2,11 +2,15 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/MultiFrameGraphic.h"
 #include "editor/graphics/PngGraphic.h"
+#include "foundation/Log.h"
 #include "storage/FileObject.h"
 
 namespace {
 
-constexpr int k_MaxDepth = 8; // links can form a ring
+constexpr int k_MaxDepth = 8;       // links can form a ring
+constexpr int k_MaxEntries = 20000; // more only come from links that lead in circles
+
+constexpr int64_t k_MaxPixels = 128 << 20; // 512 MB
 
 /// What the images of a folder become.
 struct ImageFolder {
@@ -32,10 +36,15 @@ public:
                 if (script.themeIndex == themeIndex)
                     themeName = script.name;
     }
+    ~ImageScan() {
+        if (left == 0)
+            AM_STD::debugLog("too many images and folders of theme %d", themeIndex);
+    }
 
     void scan(const ImageFolder& place) {
         AM_DirectoryIterator entries(place.folder);
-        while (const std::unique_ptr<AM_FileObject> entry = entries.next()) {
+        while (const std::unique_ptr<AM_FileObject> entry = left > 0 ? entries.next() : nullptr) {
+            --left;
             const std::string name = entry->getName().toUtf8();
             if (name.size() <= 2)
                 continue;
@@ -74,6 +83,7 @@ private:
     AM_ViewMan& viewMan;
     const int themeIndex;
     std::string themeName; // empty for the product's own images
+    int left = k_MaxEntries;
 };
 
 } // namespace
@@ -86,4 +96,12 @@ void AM_ViewMan::scanImages(const std::string& folder, int themeIndex) {
 
 std::unique_ptr<AM_Graphic> AM_ViewMan::createGraphic(const std::string& path, std::string_view name, int themeIndex) {
     return std::make_unique<AM_PngGraphic>(this, path, name, themeIndex);
+}
+
+bool AM_ViewMan::addImagePixels(int themeIndex, int64_t count) {
+    int64_t& sum = imagePixels[themeIndex];
+    const bool fits = sum + count <= k_MaxPixels;
+    if (fits)
+        sum += count;
+    return fits;
 }

@@ -33,6 +33,7 @@ public:
 
     virtual const char* getTypeName() const { return "no type"; }
     GraphicKind getGraphicKind() const { return kind; }
+    int getThemeIndex() const { return themeIndex; }
     int getPath() const { return path; } // the image category
     void setPath(int number) { path = number; }
     virtual bool hasAlpha() const { return false; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string_view>
 
@@ -17,6 +18,8 @@ public:
     virtual int getCurrentThemeIndex() const = 0;
     virtual int getGraphicsGamma() = 0; // index into the list of gammas
     virtual bool isEditMode() const = 0;
+    /// False when the images of this theme take up too much memory with so many more.
+    virtual bool addImagePixels(int themeIndex, int64_t count) = 0;
     /// As many pixels as the bounds have units.
     virtual std::unique_ptr<AM_Context> createOffscreenContext(const AM_Rect& bounds) const = 0;
     /// A line for the info displays.

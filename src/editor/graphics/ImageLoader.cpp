@@ -50,6 +50,8 @@ void ImageLoader::serve(AM_PngGraphic& graphic, const std::vector<Result>& resul
         graphic.takeImage(nullptr);
     } else if (requestsOfTick < maxRequestsPerTick && !requested.contains(key)) {
         ++requestsOfTick;
+        if (!graphic.hasRoom())
+            return graphic.takeImage(nullptr);
         requested.insert(key);
         {
             const std::lock_guard guard(mutex);

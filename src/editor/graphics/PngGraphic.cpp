@@ -73,12 +73,22 @@ void AM_PngGraphic::takeImage(ImagePointer newImage) {
         announceChange();
 }
 
+bool AM_PngGraphic::hasRoom() {
+    const ImageSize* const size = counted || !getViewMan() ? nullptr : getFileSize();
+    if (!size)
+        return true;
+    counted = getViewMan()->addImagePixels(getThemeIndex(), int64_t{size->width} * size->height);
+    if (!counted)
+        AM_STD::debugLog("the images of the theme are too large together: no room for '%s'", path);
+    return counted;
+}
+
 void AM_PngGraphic::loadNow() {
     if (image || failed)
         return;
     const auto key = getImageKey();
     auto found = ImageCache::find(key);
-    if (!found)
+    if (!found && hasRoom())
         if (auto decoded = decodePng(key.path, key.screenGamma))
             found = ImageCache::insert(key, std::move(decoded));
     takeImage(std::move(found));

@@ -42,6 +42,7 @@ public:
 
     // For the image loader
     bool isWaiting() const { return waiting; }
+    bool hasRoom(); // among the images of its theme
     ImageCache::Key getImageKey() const { return {path, getScreenGamma()}; }
     void takeImage(ImagePointer newImage); // null: the file is damaged
 
@@ -58,6 +59,7 @@ private:
     ImagePointer image;
     bool alpha = false;
     bool waiting = false, failed = false;
+    bool counted = false;                      // its pixels are, among those of the theme
     mutable std::optional<ImageSize> fileSize; // (0, 0) when the file has none
     std::vector<std::unique_ptr<AM_Context>> copies;
 };

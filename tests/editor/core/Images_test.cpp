@@ -1,4 +1,6 @@
 #include "editor/graphics/MultiFrameGraphic.h"
+#include "editor/graphics/PngFile.h"
+#include "editor/graphics/PngGraphic.h"
 #include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
@@ -40,6 +42,40 @@ BOOST_AUTO_TEST_CASE(places) {
     BOOST_TEST(strip->getNumFrames() == 3);
     BOOST_TEST(strip->getFrameName(1) == "02");
     BOOST_TEST(strip->getPath() == AM_ViewMan::findImageCategory("Animations"));
+}
+
+/// Nobody has to have chosen the theme that they belong to.
+BOOST_AUTO_TEST_CASE(circles) {
+    EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");
+    const std::filesystem::path folder = editor.path / "images";
+    editor.write(folder / "one.png", "");
+    for (char name = 'a'; name < 'u'; ++name)
+        std::filesystem::create_directory_symlink(folder, folder / ("Dark" + std::string(name - 'a', name)));
+    editor.viewMan().getSkins().add("/themes/Dark.txt", "Dark", 3, false);
+    editor.viewMan().scanImages(folder.string(), 3);
+    BOOST_TEST(editor.viewMan().findGraphicInTheme("one", 3));
+}
+
+/// A small file can hold very many pixels.
+BOOST_AUTO_TEST_CASE(memory) {
+    EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");
+    const std::string large = (editor.path / "large.png").string();
+    PngFile{.width = maxImageSide,
+            .height = maxImageSide,
+            .bitDepth = 1,
+            .colourType = PNG_COLOR_TYPE_GRAY,
+            .row = std::vector<uint8_t>(maxImageSide / 8)}
+        .write(large);
+    const auto hasRoom = [&](int themeIndex) {
+        const std::unique_ptr<AM_Graphic> graphic = editor.viewMan().createGraphic(large, "large.png", themeIndex);
+        return static_cast<AM_PngGraphic&>(*graphic).hasRoom();
+    };
+    int count = 0;
+    while (count < 12 && hasRoom(1))
+        ++count;
+    BOOST_TEST(count > 0);
+    BOOST_TEST(count * 4.0 * maxImageSide * maxImageSide <= 1e9); // bytes
+    BOOST_TEST(hasRoom(0));                                       // of the product
 }
 
 BOOST_AUTO_TEST_SUITE_END()

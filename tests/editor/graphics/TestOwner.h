@@ -24,6 +24,7 @@ struct TestOwner : GraphicsOwner {
     int getGraphicsGamma() override { return gamma; }
     bool isEditMode() const override { return editMode; }
     int getCurrentThemeIndex() const override { return 0; }
+    bool addImagePixels(int, int64_t) override { return true; }
     std::unique_ptr<AM_Context> createOffscreenContext(const AM_Rect& bounds) const override {
         return std::make_unique<AM_Context>(static_cast<int>(bounds.width), static_cast<int>(bounds.height));
     }
