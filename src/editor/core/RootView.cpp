@@ -64,6 +64,12 @@ void AM_RootView::drawEditOverlay(AM_Context& context) {
     context.fillRect(bounds); // also what lies below the line
     context.setColour(0x0000FF60);
     context.drawRect(inside, 1);
+    context.setColour(0x404040FF);
+    context.setFont(nullptr);
+    context.setFontSize(12);
+    context.renderText(getViewMan()->isEditMode() ? "This skin is being edited. Escape plays."
+                                                  : "Escape edits this skin.",
+                       {bounds.x + 12, bounds.y + bounds.height - 30, bounds.width - 24, 20}, AM_Text_Left, true);
 }
 
 void AM_RootView::drawLockMarker(AM_Context& context) {

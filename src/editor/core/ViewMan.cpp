@@ -169,7 +169,8 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     setDefaultPath(AM_ViewPath_Skin, std::string(pluginDescription.pluginName) + ".txt");
 
     if (pluginDescription.editorAvailable) {
-        editorEnabled = editMode = true;
+        editorEnabled = true;
+        editMode = getStringPreference("AllViews", "Edit Mode", 0, "YES", 1) != "NO"; // as he has left it
         loadSetupFile(paths[AM_ViewPath_EditorSetup], false);
         rootControl->show();
         if (AM_ViewControl* first = rootControl->getFirstChildControl())

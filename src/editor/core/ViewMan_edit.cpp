@@ -13,6 +13,7 @@ void AM_ViewMan::setEditMode(bool on) {
         return;
     const bool isUnchanged = on ? knownSkinText.empty() : rootView && getSkinText() == knownSkinText;
     editMode = on;
+    preferences.setPreference("AllViews", "Edit Mode", on ? "YES" : "NO", 0, 1, true);
     if (AM_ViewControl* const skin = rootView ? rootView->getFirstChildControl() : nullptr)
         skin->setEditMode(on);
     if (isUnchanged)
