@@ -203,7 +203,7 @@ void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, const std::fun
     for (int i = 1; i < getNumImageCategories(); i++)
         menus.push_back(menu.addSubMenu(getImageCategoryName(i), parent));
     for (AM_Graphic* graphic = getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
-        if (graphic->getStateFlag()) {
+        if (graphic->getStateFlag() && findGraphic(graphic->getName()) == graphic) { // as the skin will find it
             const int category = graphic->getPath();
             const bool isKnown = category >= 0 && category < getNumImageCategories();
             menu.add(
