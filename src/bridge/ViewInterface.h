@@ -183,6 +183,8 @@ public:
     std::string getSavePath(std::string_view name, const char* listName);
     /// Gives another file of the user's its new content, whole; he hears of a failure.
     bool replaceFile(const std::string& path, std::string_view content);
+    /// Copies a file of the user's to the first free one of "Bass.v2o.bak0", ".bak1" ..., and answers its path.
+    std::optional<std::string> keepCopy(const AM_File& file);
     /// Keeps a copy of the file that savePresetFile would replace. True also when there is none.
     bool backUpPreset(std::string_view name, const char* listName);
     /// Saves files of the current folder of the product's presets again in the present format: some every tick, while
@@ -233,7 +235,6 @@ private:
     bool loadTuning(const PresetListItem& item, const ModulePresetList& list);
     AM_ObjectNameRecord* findListModule(const char* listName);
     std::optional<SaveTarget> findSaveTarget(const std::string& name, const char* listName, SaveReport& report);
-    bool keepCopy(const AM_File& file);
     bool askToReplace(const SaveTarget& target, const std::string& name, const char* listName, bool withoutRefresh,
                       const std::function<void()>& saved);
     bool writePreset(const SaveTarget& target, const std::string& name, const char* listName);

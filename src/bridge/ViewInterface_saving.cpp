@@ -128,8 +128,7 @@ bool AM_View_Interface::replaceFile(const std::string& path, std::string_view co
 
 // What is there already
 
-/// The first free one of "Bass.v2o.bak0", ".bak1" ...
-bool AM_View_Interface::keepCopy(const AM_File& file) {
+std::optional<std::string> AM_View_Interface::keepCopy(const AM_File& file) {
     const AM_Directory folder(file.getParentPath());
     for (int number = 0;; ++number) {
         const std::string name = AM_STD::formatText("%s.bak%d", file.getName().toUtf8(), number);
@@ -137,7 +136,8 @@ bool AM_View_Interface::keepCopy(const AM_File& file) {
             continue;
         AM_String path = folder.getPath();
         path.append(name);
-        return saveReport.add(toDiskPath(path), file.copyTo(path, true));
+        const bool isCopied = saveReport.add(toDiskPath(path), file.copyTo(path, true));
+        return isCopied ? std::optional(toDiskPath(path)) : std::nullopt;
     }
 }
 

@@ -92,14 +92,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
     editor.write(editor.data / "Support/Themes/Other/Scripts/Quillane.txt",
                  "COLOUR name='red' rgba='801010ff'\nGRAPHIC type='star shape' name='star'\n"
                  "CONTROL type='Pane' name='Back' bounds='0 0 200 200' parent='root'\n");
-    const std::filesystem::path file = editor.data / "Data" / "Scripts" / "Quillane.txt";
-    editor.write(file, skin);
-    for (const char* const ending : {".unsaved", ".original"})
-        std::filesystem::remove(file.string() + ending);
+    const std::filesystem::path scripts = editor.data / "Data" / "Scripts";
+    std::filesystem::remove_all(scripts);
+    editor.write(scripts / "Quillane.txt", skin);
     static const std::string initial = editor.engine.getStateInfo("#pgm=Initial");
     editor.engine.setStateInfo(initial.data(), static_cast<int>(initial.size()), true);
     editor.set("PCore:GScale", 0);
     editor.openForAuthors();
+    editor.viewMan().setEditMode(true);
     const AM_Rect painted{0, 0, 250, 250}; // skins can ask for millions of pixels
     editor.viewMan().setInvalidateLimit(&painted);
     Author author(editor, skin);

@@ -318,7 +318,8 @@ void AM_View_PresetSelector::getProperties(PropertyRows& rows) {
     rows.push_back({"Columns", &columns, 1, 4, 1});
 }
 
-void AM_View_PresetSelector::setProperty(std::string_view name, int id, std::string_view value) {
-    PresetPane::setProperty(name, id, value);
+bool AM_View_PresetSelector::setProperty(std::string_view name, int id, std::string_view value) {
+    const bool isKnown = PresetPane::setProperty(name, id, value);
     isGrid |= columns > 1;
+    return isKnown;
 }

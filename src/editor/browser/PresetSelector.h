@@ -34,7 +34,7 @@ public:
     void draw(AM_Context& context) override;
 
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
 
 protected:
     void changeVisibility(bool visible, unsigned layers, bool withSiblings) override;

@@ -255,8 +255,9 @@ void AM_View_Display::getProperties(PropertyRows& rows) {
                              {"invisibleDefault", &invisibleDefault, false, {"no", "yes", true}, {.id = 1}}});
 }
 
-void AM_View_Display::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_FontControl::setProperty(name, id, text);
+bool AM_View_Display::setProperty(std::string_view name, int id, std::string_view text) {
+    const bool isKnown = AM_FontControl::setProperty(name, id, text);
     if (name == "clientpane" && clientPane && getParamInfo(0))
         switchClientPane(static_cast<int>(currentValue - minValue + 0.5f));
+    return isKnown;
 }

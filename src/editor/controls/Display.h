@@ -29,7 +29,7 @@ public:
     AM_Rect getDisplayBounds() const override { return beamRect; }
 
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    bool setProperty(std::string_view name, int id, std::string_view text) override;
 
 private:
     int getKind() const; // of the parameter, -1 without one

@@ -77,18 +77,18 @@ void AM_FontControl::getProperties(PropertyRows& rows) {
                     [this](std::string_view name) { setFont(name.empty() ? nullptr : fonts->find(name)); }});
 }
 
-void AM_FontControl::setProperty(std::string_view name, int id, std::string_view value) {
+bool AM_FontControl::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "font") {
         setFont(value.empty() ? fonts->getFirst() : fonts->find(value));
         if (!font)
             AM_STD::debugLog("%s - Font unavailable: %s", getName(), std::string(value).c_str());
         redraw();
-        return;
+        return font || value.empty();
     }
     for (const auto& [alias, meant] : aliases)
         if (name == alias)
             name = meant;
-    AM_ViewControl::setProperty(name, id, value);
+    return AM_ViewControl::setProperty(name, id, value);
 }
 
 void AM_FontControl::writeProperties(std::string& skin) {

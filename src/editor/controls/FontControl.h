@@ -10,7 +10,7 @@ public:
 
     void buildContextMenu(ControlMenu& menu) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
     void writeProperties(std::string& skin) override;
 
     virtual void setFont(const AM_Font* newFont) { font = newFont; }

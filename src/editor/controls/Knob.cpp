@@ -396,12 +396,12 @@ void AM_View_Knob::getProperties(PropertyRows& rows) {
 }
 
 /// The names that old skins have for the step.
-void AM_View_Knob::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
+bool AM_View_Knob::setProperty(std::string_view name, int id, std::string_view text) {
     const bool isModulo = name == "modulo";
     if (!isModulo && name != "quantize")
-        return;
+        return AM_ViewControl::setProperty(name, id, text);
     AM_ViewControl::setProperty("quantize step", id, text);
     useModulo = isModulo && quantizeStep != 0;
     AM_STD::debugLog("%s %s->quantise_mod %f", getName(), isModulo ? "modulo" : "quantise", quantizeStep);
+    return true;
 }

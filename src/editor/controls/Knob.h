@@ -29,7 +29,7 @@ public:
     void drawLockMarker(AM_Context& context) override;
 
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
 
     /// The value that a press at this point of the ring chooses.
     float valueFromPoint(AM_Point point) const;

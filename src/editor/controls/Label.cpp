@@ -20,7 +20,7 @@ constexpr const char* colourSlots[] = {"LabelBackground", "Text"};
 constexpr const char* graphicSlots[] = {"LabelBackground"};
 enum { k_BackgroundColour, k_TextColour };
 
-constexpr size_t maximumText = 254, maximumMetaText = 4095; // bytes
+constexpr size_t maximumText = 254, maximumLongText = 4095; // bytes
 constexpr float growthPerTick = 16;                         // units
 
 std::string cut(std::string_view text, size_t bytes) {
@@ -42,7 +42,7 @@ AM_View_Label::AM_View_Label(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_Fo
 // --- The text
 
 void AM_View_Label::setText(std::string_view newText) {
-    text = cut(newText, maximumText);
+    text = cut(newText, maximumLongText); // skins hold less: this is how the editor tells something
     redraw();
 }
 
@@ -82,7 +82,7 @@ void AM_View_Label::receiveMessage(AM_Object* sender, int message, int value, vo
 }
 
 void AM_View_Label::refreshMetaText() {
-    capacity = maximumMetaText + 1;
+    capacity = maximumLongText + 1;
     longText.clear();
     AM_View_Interface& interface = getInterface();
     const AM_ParamInfo* const author = interface.findParameter("PCore", "MetaA");
@@ -96,7 +96,7 @@ void AM_View_Label::refreshMetaText() {
         if (!part.empty())
             longText += (longText.empty() ? "" : "\n\n") + part;
     }
-    longText = longText.empty() ? "- no information available -" : cut(longText, maximumMetaText);
+    longText = longText.empty() ? "- no information available -" : cut(longText, maximumLongText);
     redraw();
 }
 
@@ -268,10 +268,14 @@ void AM_View_Label::getProperties(PropertyRows& rows) {
                              {"withoutRoot", &withoutRoot, false, words}});
 }
 
-void AM_View_Label::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_FontControl::setProperty(name, id, value);
-    if (name == "labeltext" && !textLocked)
-        text = cut(value, maximumText);
-    else if (name == "metaDisplay" && metaDisplay)
+bool AM_View_Label::setProperty(std::string_view name, int id, std::string_view value) {
+    const bool isKnown = AM_FontControl::setProperty(name, id, value);
+    if (name == "labeltext") {
+        if (!textLocked)
+            text = cut(value, maximumText);
+        return true;
+    }
+    if (name == "metaDisplay" && metaDisplay)
         refreshMetaText();
+    return isKnown;
 }

@@ -29,7 +29,7 @@ public:
     void copyPropertiesTo(AM_ViewControl& clone) override;
     void writeControl(std::string& skin) override;
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
 
     bool isLabel() const override { return true; }
     void setText(std::string_view newText) override;

@@ -238,11 +238,13 @@ void AM_View_LayerSelector::getProperties(PropertyRows& rows) {
                              {"throughMidiLearn", &throughMidiLearn, false}});
 }
 
-void AM_View_LayerSelector::setProperty(std::string_view name, int id, std::string_view text) {
+bool AM_View_LayerSelector::setProperty(std::string_view name, int id, std::string_view text) {
     if (name != "clientpane" || id < 0 || id >= std::ssize(panes))
-        AM_ViewControl::setProperty(name, id, text);
-    else if (AM_ViewControl* const pane = getViewMan()->findControl(text))
+        return AM_ViewControl::setProperty(name, id, text);
+    AM_ViewControl* const pane = getViewMan()->findControl(text);
+    if (pane)
         attachPane(pane, id);
     else
         AM_STD::debugLog("WOOOPS... %s wants clientpane %s, but it doesn't exist...\n", getName(), std::string(text));
+    return pane;
 }

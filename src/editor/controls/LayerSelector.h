@@ -22,7 +22,7 @@ public:
     void draw(AM_Context& context) override;
 
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view text) override;
+    bool setProperty(std::string_view name, int id, std::string_view text) override;
 
     bool setLayerByName(std::string_view name); // false when there is no such layer
     /// Takes the pane into the place, or into the first free one. One that is attached already goes.

@@ -126,7 +126,7 @@ bool AM_View_BaseModalMessageBox::findLabel(const char* name, ControlRef<AM_View
                                             const std::string& text) {
     if (!find(name, part))
         return false;
-    part->setProperty("labeltext", 0, text);
+    part->setText(text);
     return true;
 }
 

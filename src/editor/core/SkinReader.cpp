@@ -37,13 +37,14 @@ SkinReader::SkinReader(AM_ViewMan& viewMan, bool editable)
 void SkinReader::read(std::string_view text) {
     const int length = static_cast<int>(text.size());
     for (int position = 0; position < length;) {
+        const int start = position;
         line.parse(text.data(), length, position);
-        if (line.getNumWords() > 0)
-            readLine();
+        if (line.getNumWords() > 0 && !readLine() && editable && !viewMan.loadingFiles.empty())
+            viewMan.skinFiles.addLostLine(viewMan.loadingFiles.back(), text, start, position);
     }
 }
 
-void SkinReader::readLine() {
+bool SkinReader::readLine() {
     texts.clear();
     const std::string_view keyword = line.getWord(0);
     if (keyword.starts_with('.')) {
@@ -51,13 +52,12 @@ void SkinReader::readLine() {
         for (int i = 0; i < line.getNumWords(); ++i)
             words.append(line.getWord(i)).push_back('\0');
         viewMan.sendMessage(0, AM_Message_SkinLine, line.getNumWords(), words.data());
-        return;
+        return true;
     }
     for (const Keyword& row : keywords)
-        if (keyword == row.name) {
-            (this->*row.read)();
-            return;
-        }
+        if (keyword == row.name)
+            return (this->*row.read)();
+    return keyword < "A"; // digits and signs are no keywords
 }
 
 const char* SkinReader::getText(const char* attribute) {
@@ -101,15 +101,15 @@ void SkinReader::mark(AM_GuiObject& object) const {
 
 // --- Controls
 
-void SkinReader::readProperty() {
+bool SkinReader::readProperty() {
     const char* const controlName = getText("control");
     const char* const name = getText("name");
     const char* const value = getText("value");
     if (!controlName || !name)
-        return;
+        return false;
     AM_ViewControl* const control = find(controlName, {current.get(), container.get(), viewMan.getRootControl()});
     if (!control)
-        return;
+        return false;
     AM_ViewControl* around = control;
     while (around != container.get() && around->getParentControl())
         around = around->getParentControl();
@@ -119,19 +119,19 @@ void SkinReader::readProperty() {
             around = around->getParentControl();
         container = around;
     }
-    control->setProperty(name, getInteger("id"), value ? value : "");
+    return control->setProperty(name, getInteger("id"), value ? value : "");
 }
 
-void SkinReader::readParameter() {
+bool SkinReader::readParameter() {
     const char* const controlName = getText("control");
     const char* const port = getText("port");
     const char* const module = getText("module");
     const char* const parameter = getText("parameter");
     const char* const converter = getText("valuestring");
     if (!controlName || !port || !module || !parameter)
-        return;
-    if (AM_ViewControl* const control = find(controlName, {current.get(), viewMan.getRootControl()}))
-        control->connectParameter(port, module, parameter, converter ? converter : "");
+        return false;
+    AM_ViewControl* const control = find(controlName, {current.get(), viewMan.getRootControl()});
+    return control && control->connectParameter(port, module, parameter, converter ? converter : "");
 }
 
 /// What isn't a number is 0.
@@ -139,11 +139,11 @@ static float toCoordinate(float number) {
     return std::isnan(number) ? 0 : std::clamp(number, -k_MaxCoordinate, k_MaxCoordinate);
 }
 
-void SkinReader::readControl() {
+bool SkinReader::readControl() {
     const char* const type = getText("type");
     const char* const name = getText("name");
     if (!type)
-        return;
+        return false;
     AM_Rect bounds{};
     int count = 0;
     const bool hasBounds = line.getValue({"bounds", AM_ScriptAttribute::Float}, count);
@@ -161,7 +161,7 @@ void SkinReader::readControl() {
     }
     std::unique_ptr<AM_ViewControl> created = viewMan.createControl(type, hasBounds ? &bounds : nullptr);
     if (!created)
-        return;
+        return false;
     AM_ViewControl* const control = created.get();
     if (!editable)
         control->markAsEditors();
@@ -175,14 +175,15 @@ void SkinReader::readControl() {
 
     const char* const parentName = getText("parent");
     AM_ViewControl* parent = parentName ? find(parentName, {container.get(), viewMan.getRootControl()}) : nullptr;
-    if (!parent) {
+    const bool isInPlace = parent;
+    if (!isInPlace) {
         AM_STD::debugLog("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it", control->getName(),
                          parentName ? parentName : "");
         // The skin's own stays in the skin, or it wouldn't be saved.
         parent = editable ? viewMan.getEditRootControl() : viewMan.getRootControl();
     }
     if (!parent || !hasRoom(*parent))
-        return;
+        return false;
     parent->addControl(std::move(created), layerMask, true);
     current = control;
     // Of several with one name the nearest is meant.
@@ -190,43 +191,46 @@ void SkinReader::readControl() {
         known->second = nullptr;
     if (parent->isContainer())
         container = parent;
+    return isInPlace;
 }
 
-void SkinReader::readListener() {
+bool SkinReader::readListener() {
     const char* const controlName = getText("control");
     const char* const portName = getText("port");
     const char* const sourceName = getText("listento");
     const char* const sourcePort = getText("extport");
     if (!controlName || !portName || !sourceName || !sourcePort)
-        return;
+        return false;
     AM_ViewControl* const control = find(controlName, {viewMan.getRootControl()});
     AM_ViewControl* const source = find(sourceName, {viewMan.getRootControl()});
     if (!control || !source)
-        return;
+        return false;
     const int port = control->findListenerPort(portName);
     AM_ControlPort* const followed = source->findPort(sourcePort);
-    if (port >= 0 && followed)
-        control->setListenerSource(port, followed);
+    if (port < 0 || !followed)
+        return false;
+    control->setListenerSource(port, followed);
+    return true;
 }
 
 // --- Colours and graphics
 
-void SkinReader::readColour() {
-    readColour(nullptr);
+bool SkinReader::readColour() {
+    return readColour(nullptr);
 }
 
-void SkinReader::readColourElement() {
+bool SkinReader::readColourElement() {
     const char* const parentName = getText("parent");
-    if (AM_Colour* const parent = parentName ? viewMan.findColour(parentName) : nullptr)
-        readColour(parent);
+    AM_Colour* const parent = parentName ? viewMan.findColour(parentName) : nullptr;
+    return parent && readColour(parent);
 }
 
 /// The parent is the gradient that it belongs to, if any.
-void SkinReader::readColour(AM_Colour* parent) {
+bool SkinReader::readColour(AM_Colour* parent) {
     const char* const name = getText("name");
     int count = 0;
     if (!name || !line.getValue({"rgba", AM_ScriptAttribute::Hexadecimal}, count) || line.hexValues[0] == 0)
-        return;
+        return false;
     AM_Colour* colour = viewMan.findColour(name);
     if (colour)
         colour->setRGBA(line.hexValues[0]);
@@ -237,80 +241,88 @@ void SkinReader::readColour(AM_Colour* parent) {
             mark(*colour);
         parent ? parent->addChild(created.release()) : viewMan.addColour(std::move(created));
     } else
-        return;
+        return false;
     if (parent)
         colour->setIsElement(true);
     if (line.getValue({"location", AM_ScriptAttribute::Float}, count) && count > 0)
         colour->setLocation(line.floats[0]);
+    return true;
 }
 
-void SkinReader::readGraphic() {
+bool SkinReader::readGraphic() {
     const char* const type = getText("type");
     const char* const name = getText("name");
     if (!type || !name)
-        return;
+        return false;
     AM_Graphic* graphic = viewMan.findGraphic(name);
     if (!graphic) {
         std::unique_ptr<AM_Graphic> created = viewMan.createGraphicOfType(type);
         if (!created || !hasRoom(*viewMan.getRootControl()))
-            return;
+            return false;
         graphic = created.get();
         graphic->setName(name);
         viewMan.addGraphic(std::move(created));
         graphic->setPath(getInteger("path"));
     } else if (!editable)
-        return; // a page that uses a shape of the skin leaves it to the skin
+        return true; // a page that uses a shape of the skin leaves it to the skin
     mark(*graphic);
+    return true;
 }
 
-void SkinReader::readGraphicProperty() {
+bool SkinReader::readGraphicProperty() {
     const char* const graphicName = getText("graphic");
     const char* const name = getText("name");
     const char* const value = getText("value");
     AM_Graphic* const graphic = graphicName ? viewMan.findGraphic(graphicName) : nullptr;
-    if (graphic && name)
-        graphic->readProperty(name, getInteger("id"), value ? value : "");
+    return graphic && name && graphic->readProperty(name, getInteger("id"), value ? value : "");
 }
 
 // --- The editor as a whole
 
-void SkinReader::readDefault() {
+bool SkinReader::readDefault() {
     const char* const type = getText("type");
     const char* const property = getText("property");
     const char* const value = getText("value");
     if (!type || !property || !value) {
         AM_STD::debugLog(!type ? "type NULL" : !property ? "property NULL" : "value NULL");
-        return;
+        return false;
     }
     viewMan.getPreferencesStorage().setPreference(type, property, value, getInteger("id"), 2, false);
+    return true;
 }
 
-void SkinReader::readViewProperty() {
+bool SkinReader::readViewProperty() {
     const char* const name = getText("name");
     const char* const value = getText("value");
     if (name)
         viewMan.setViewProperty(name, getInteger("id"), value ? value : "");
+    return name;
 }
 
-void SkinReader::readAlternative() {
+bool SkinReader::readAlternative() {
     const char* const fileName = getText("filename");
     const char* const name = getText("name");
     if (fileName && name)
         viewMan.getSkins().add(fileName, name, 0, false);
+    return fileName && name;
 }
 
-void SkinReader::readInclude() {
-    if (const char* const fileName = getText("filename"))
+bool SkinReader::readInclude() {
+    const char* const fileName = getText("filename");
+    if (fileName)
         viewMan.includeSetup(fileName, editable);
+    return fileName;
 }
 
-void SkinReader::readTheme() {
+bool SkinReader::readTheme() {
     const char* const name = getText("name");
     if (!name)
-        return;
+        return false;
     if (viewMan.getScripts().empty()) {
         AM_STD::debugLog("No scripts, can't load Theme");
-        return;
+        return false;
     }
+    const bool exists = viewMan.getSkins().findByName(name);
     viewMan.includeTheme(name, editable);
+    return exists;
 }

@@ -29,25 +29,26 @@ public:
 private:
     struct Keyword {
         const char* name;
-        void (SkinReader::*read)();
+        bool (SkinReader::*read)();
     };
     static const Keyword keywords[];
 
-    void readLine();
-    void readProperty();
-    void readParameter();
-    void readControl();
-    void readGraphicProperty();
-    void readGraphic();
-    void readDefault();
-    void readViewProperty();
-    void readColour();
-    void readColourElement();
-    void readColour(AM_Colour* parent);
-    void readListener();
-    void readInclude();
-    void readAlternative();
-    void readTheme();
+    // False: the line asks for something that there isn't, so saving the skin loses it.
+    bool readLine();
+    bool readProperty();
+    bool readParameter();
+    bool readControl();
+    bool readGraphicProperty();
+    bool readGraphic();
+    bool readDefault();
+    bool readViewProperty();
+    bool readColour();
+    bool readColourElement();
+    bool readColour(AM_Colour* parent);
+    bool readListener();
+    bool readInclude();
+    bool readAlternative();
+    bool readTheme();
 
     const char* getText(const char* attribute); // null when the line doesn't have it
     int getInteger(const char* attribute);

@@ -81,7 +81,7 @@ public:
 
     /// Null disconnects.
     virtual void connectParameterPort(int port, const AM_ParamInfo* parameter);
-    void connectParameter(const char* portName, const char* module, const char* parameter, const char* converter);
+    bool connectParameter(const char* portName, const char* module, const char* parameter, const char* converter);
     /// The same parameters of another module.
     void reconnectPorts(int module, bool withSiblings);
 
@@ -282,7 +282,8 @@ public:
 
     // --- Skin text
     virtual void getProperties(PropertyRows& /* rows */) {} // adds the class's own behind those of its base
-    virtual void setProperty(std::string_view name, int id, std::string_view value);
+    /// False when it has no such property, or when what the value names isn't there.
+    virtual bool setProperty(std::string_view name, int id, std::string_view value);
     void writeControls(std::string& skin); // with later siblings
     virtual void writeControl(std::string& skin);
     void writeAllProperties(std::string& skin); // the same

@@ -107,22 +107,23 @@ void AM_ViewControl::connectParameterPort(int index, const AM_ParamInfo* paramet
         setLabelText(parameter->name);
 }
 
-void AM_ViewControl::connectParameter(const char* portName, const char* module, const char* parameterName,
+bool AM_ViewControl::connectParameter(const char* portName, const char* module, const char* parameterName,
                                       const char* converterName) {
     AM_ControlPort* const port = findPort(portName);
     if (!port) {
         AM_STD::debugLog("AM_ViewControl::connectParameter wrong port!\n");
-        return;
+        return false;
     }
     const AM_ParamInfo* const parameter = getInterface().findParameter(module, parameterName);
     if (!parameter) {
         AM_STD::debugLog("AM_ViewControl::connectParameter no target -> '%s' '%s'!!!\n", module, parameterName);
-        return;
+        return false;
     }
     AM_ValueToStringObject* const converter = *converterName ? viewMan->getValueToString(converterName) : nullptr;
     if (converter && converter->acceptsParameter(*parameter))
         port->valueToString = converter;
     connectParameterPort(static_cast<int>(port - ports.data()), parameter);
+    return true;
 }
 
 void AM_ViewControl::reconnectPorts(int module, bool withSiblings) {

@@ -12,31 +12,44 @@
 
 // --- Reading
 
-void AM_ViewControl::setProperty(std::string_view name, int id, std::string_view value) {
+bool AM_ViewControl::setProperty(std::string_view name, int id, std::string_view value) {
     const bool isNone = value == "none";
+    bool isKnown = isNone;
     if (name == "prototype") {
-        if (AM_ViewControl* const control = viewMan->findControl(value))
+        if (AM_ViewControl* const control = viewMan->findControl(value)) {
             setPrototype(control);
+            isKnown = true;
+        }
     } else if (name == "colours") {
-        if (getColourSlotName(id))
+        if (getColourSlotName(id)) {
             colours[id] = isNone ? nullptr : viewMan->findColour(value);
+            isKnown |= colours[id].get() != nullptr;
+        }
     } else if (name == "graphics") {
-        if (getGraphicSlotName(id))
-            storeGraphic(isNone ? nullptr : viewMan->findGraphic(value), id);
+        if (getGraphicSlotName(id)) {
+            AM_Graphic* const graphic = isNone ? nullptr : viewMan->findGraphic(value);
+            storeGraphic(graphic, id);
+            isKnown |= graphic != nullptr;
+        }
     } else {
         PropertyRows rows;
         getProperties(rows);
-        if (const AM_ControlPropertyDesc* const row = findProperty(rows, name, id, value)) {
+        const AM_ControlPropertyDesc* const row = findProperty(rows, name, id, value);
+        isKnown = row;
+        if (row) {
             row->setText(value);
             if (row->line.isLayer)
                 numLayers = std::max(numLayers, id + 1);
-            if (row->kind == AM_ControlPropertyDesc::Reference && !row->getObject())
+            if (row->kind == AM_ControlPropertyDesc::Reference && !row->getObject()) {
                 AM_STD::debugLog("WOOOPS... %s wants %s %s, but it doesn't exist...\n", getName(), row->name,
                                  std::string(value));
+                isKnown = value.empty() || isNone;
+            }
             settingsChanged();
         }
     }
     redraw();
+    return isKnown;
 }
 
 /// The names of its layers, directly behind the control's own lines.

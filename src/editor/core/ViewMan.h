@@ -7,6 +7,7 @@
 #include "editor/core/Gesture.h"
 #include "editor/core/MidiLearnRequests.h"
 #include "editor/core/Protocol.h"
+#include "editor/core/SkinFiles.h"
 #include "editor/core/SkinList.h"
 #include "editor/core/UndoHistory.h"
 #include "editor/graphics/ColourValue.h"
@@ -241,6 +242,7 @@ public:
     void showBuiltInMessagePane(std::string_view message, bool centre);
     void createGenericControls(AM_ViewControl* parent, int moduleIndex);
 
+    static bool readScript(const std::string& path, std::string& content); // false when there is none
     SkinList& getSkins() { return skins; }
     const std::vector<AM_SkinScript>& getScripts() const { return skins.getAll(); }
     const AM_SkinScript* findCurrentScript() const { return skins.findOpen(currentThemeIndex, skinName); }
@@ -390,12 +392,10 @@ private:
     void injectSetup(std::string_view text, std::string_view placeholder);
     std::string getSkinBaseName() const;
     std::string getDefaultSkinFile() const;
-    static bool readScript(const std::string& path, std::string& content);
     std::string getSkinText();
     std::string getObjectText(AM_Tree& object);
-    void rememberSkin();    // what has been read has no changes yet
-    void keepUnsavedSkin(); // beside its file
-    bool readUnsavedSkin(const std::string& path, std::string& text);
+    void rememberSkin(); // what has been read has no changes yet
+    void keepUnsavedSkin();
     const ControlList& getDisplayChain();
     void runTimerChain();
 
@@ -519,6 +519,7 @@ private:
 
     // Skins
     SkinList skins;
+    SkinFiles skinFiles{*this};
     int currentThemeIndex = 0;
     std::string skinName;
     std::string knownSkinText;             // an author's skin when it was read or saved

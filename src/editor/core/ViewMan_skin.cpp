@@ -11,12 +11,9 @@
 #include "editor/graphics/Graphic.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
-#include "platform/Files.h"
 #include "storage/Preferences.h"
 
 #include <utility>
-
-static constexpr char k_UnsavedEnding[] = ".unsaved";
 
 static constexpr const char k_ColoursTitle[] = "\n*\t\t\t\t\t   Colours                           *";
 static constexpr const char k_GraphicsTitle[] = "\n*\t\t\t\t\t Graphics                            *";
@@ -112,22 +109,15 @@ void AM_ViewMan::saveSetup() {
         showMessageBox("Not saved", "The skin has no controls, so its file stays as it is:\n" + skinName);
         return;
     }
-    // Only the first save replaces what somebody else has written.
-    const std::string original = skinName + ".original";
-    std::string content;
-    if (platform::getFileKind(original) == platform::FileKind::Missing && readScript(skinName, content) &&
-        !viewInterface.replaceFile(original, content))
-        return;
-    if (!viewInterface.replaceFile(skinName, skin)) {
+    if (!skinFiles.save(skinName, skin)) {
         AM_STD::debugLog("Contact us - I'll have our support team assigned to you");
         return;
     }
-    platform::removeFile(skinName + k_UnsavedEnding);
     knownSkinText = std::move(skin);
     // Only now deleted controls are gone for good. Clones of theirs follow what those have followed.
     sendMessage(AM_Type_Control, AM_Message_AnnounceDisposed, 0, nullptr);
     history.clear();
-    if (skin = getSkinText(); skin != knownSkinText && viewInterface.replaceFile(skinName, skin))
+    if (skin = getSkinText(); skin != knownSkinText && skinFiles.save(skinName, skin))
         knownSkinText = std::move(skin);
     updateTimerChain();
     updateUndoButtons();
@@ -138,28 +128,12 @@ void AM_ViewMan::rememberSkin() {
     knownSkinText = editMode && rootView ? getSkinText() : std::string();
 }
 
-/// What an author has left without saving, if it is this skin.
-bool AM_ViewMan::readUnsavedSkin(const std::string& path, std::string& text) {
-    const std::string unsaved = path + k_UnsavedEnding;
-    if (!readScript(unsaved, text) || text.empty())
-        return false;
-    showMessageBox("Unsaved changes",
-                   AM_STD::formatText("This skin opens as you left it. \"save changes\" keeps it. To go back to the "
-                                      "saved one, delete this file while the editor is closed:\n%s",
-                                      unsaved));
-    return true;
-}
-
-/// Hosts close the editor whenever another track is selected, so what an author hasn't saved waits beside the file.
 void AM_ViewMan::keepUnsavedSkin() {
     if (!editorEnabled || !rootView || (!editMode && knownSkinText.empty()))
         return;
     const std::string skin = getSkinText();
-    if (skin.empty() || skin == knownSkinText)
-        return;
-    const std::string path = skinName + k_UnsavedEnding;
-    if (const int error = platform::replaceFile(path, skin))
-        AM_STD::debugLog("couldn't write: '%s' %d", path, error);
+    if (!skin.empty() && skin != knownSkinText)
+        skinFiles.keepUnsaved(skinName, skin);
 }
 
 void AM_ViewMan::saveSetupAs(AM_ViewControl* control) {

@@ -184,7 +184,7 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
     }
     std::string text;
     const bool isOfAuthor = editorEnabled && editable && placeholder.empty();
-    const bool isRead = (isOfAuthor && readUnsavedSkin(path, text)) || readScript(path, text);
+    const bool isRead = isOfAuthor ? skinFiles.read(path, text) : readScript(path, text);
     if (placeholder.empty())
         skinName = path;
     else if (text.empty()) { // the skin around it is all right
@@ -209,6 +209,8 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
     loadingFiles.pop_back();
     if (loadingFiles.empty() && rootView && !rootView->getFirstChild()) // it would be black, and without any menu
         showBuiltInMessagePane("Installation Issue: GUI Script empty", true);
+    if (loadingFiles.empty())
+        skinFiles.tellLostLines();
     if (rootView)
         rootView->show();
 }

@@ -180,10 +180,12 @@ void AM_ShapeCirc::writeGraphic(std::string& skin) {
             writer.write(name, *findMember(name, id), id);
 }
 
-void AM_ShapeCirc::readProperty(std::string_view name, int id, std::string_view value) {
-    AM_Shape::readProperty(name, id, value);
-    if (float* const member = findMember(name, id))
-        AM_STD::scanFloat(std::string(value).c_str(), member);
+bool AM_ShapeCirc::readProperty(std::string_view name, int id, std::string_view value) {
+    float* const member = findMember(name, id);
+    if (!member)
+        return AM_Shape::readProperty(name, id, value);
+    AM_STD::scanFloat(std::string(value).c_str(), member);
+    return true;
 }
 
 const char* AM_ShapeCirc::getParameterName(int index) {

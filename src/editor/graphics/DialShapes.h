@@ -60,7 +60,7 @@ public:
     void draw(AM_Context& context, const AM_Rect& rect, float value, float angle, float opacity, AM_Colour* colour,
               AM_Colour* secondColour) override;
     void writeGraphic(std::string& skin) override;
-    void readProperty(std::string_view name, int id, std::string_view value) override;
+    bool readProperty(std::string_view name, int id, std::string_view value) override;
     void resetProperties() override;
 
 private:

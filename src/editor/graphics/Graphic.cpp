@@ -90,8 +90,9 @@ void AM_Graphic::writeGraphic(std::string& skin) {
     writer.write(rows);
 }
 
-void AM_Graphic::readProperty(std::string_view name, int, std::string_view value) {
-    if (name == "width" || name == "height") {
+bool AM_Graphic::readProperty(std::string_view name, int, std::string_view value) {
+    const bool isSize = name == "width" || name == "height";
+    if (isSize) {
         float units;
         AM_STD::scanFloat(std::string(value).c_str(), &units);
         if (units > 0)
@@ -101,7 +102,7 @@ void AM_Graphic::readProperty(std::string_view name, int, std::string_view value
     }
     PropertyRows rows;
     getGenericProperties(rows);
-    ::readProperty(rows, name, value);
+    return ::readProperty(rows, name, value) || isSize || name == "scalable";
 }
 
 void AM_Graphic::resetProperties() {

@@ -56,7 +56,8 @@ public:
     virtual void drawDefault(AM_Context& context, const AM_Rect& rect, float value);
 
     virtual void writeGraphic(std::string& skin);
-    virtual void readProperty(std::string_view name, int id, std::string_view value);
+    /// False when it has no such property.
+    virtual bool readProperty(std::string_view name, int id, std::string_view value);
     virtual void getGenericProperties(PropertyRows&) {}
     /// As it was when it was new, but for its name: skins write only what differs.
     virtual void resetProperties();

@@ -68,9 +68,9 @@ void AM_PanelShape::writeGraphic(std::string& skin) {
         writer.write(member.name, member.getText());
 }
 
-void AM_PanelShape::readProperty(std::string_view name, int id, std::string_view value) {
-    AM_Shape::readProperty(name, id, value);
-    ::readProperty(getMembers(), name, value);
+bool AM_PanelShape::readProperty(std::string_view name, int id, std::string_view value) {
+    const bool isKnown = AM_Shape::readProperty(name, id, value);
+    return ::readProperty(getMembers(), name, value) || isKnown;
 }
 
 void AM_PanelShape::resetProperties() {

@@ -11,7 +11,7 @@ public:
     const char* getParameterName(int index) override;
     void adjustParameter(int index, float delta) override;
     void writeGraphic(std::string& skin) override;
-    void readProperty(std::string_view name, int id, std::string_view value) override;
+    bool readProperty(std::string_view name, int id, std::string_view value) override;
     void resetProperties() override;
 
 protected:

@@ -46,14 +46,14 @@ void AM_Shape::writeGraphic(std::string& skin) {
             writer.write("colour", colour->getName(), i);
 }
 
-void AM_Shape::readProperty(std::string_view name, int id, std::string_view value) {
-    AM_Graphic::readProperty(name, id, value);
+bool AM_Shape::readProperty(std::string_view name, int id, std::string_view value) {
     if (name != "colour" || !getViewMan())
-        return;
+        return AM_Graphic::readProperty(name, id, value);
     // A layout can name a colour that not every theme has, behind one to go by without it.
     AM_Colour* const colour = getViewMan()->findColour(value);
     if (colour || value == "none")
         setColour(id, colour);
+    return colour || value == "none" || getColour(id);
 }
 
 void AM_Shape::resetProperties() {

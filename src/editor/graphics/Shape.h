@@ -18,7 +18,7 @@ public:
 
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void writeGraphic(std::string& skin) override;
-    void readProperty(std::string_view name, int id, std::string_view value) override;
+    bool readProperty(std::string_view name, int id, std::string_view value) override;
     void resetProperties() override;
 
     virtual int getColourCount() const = 0;

@@ -345,7 +345,7 @@ void AM_View_Pane::getProperties(PropertyRows& rows) {
                  {"FxOnback", &filtersOnBackground, true, {.others = true}, isRead}});
 }
 
-void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view value) {
+bool AM_View_Pane::setProperty(std::string_view name, int id, std::string_view value) {
     if (name == "graphics" && id > 0) {
         if (id < k_MaxLayers) {
             AM_Graphic* const graphic = value == "none" ? nullptr : getViewMan()->findGraphic(value);
@@ -353,19 +353,21 @@ void AM_View_Pane::setProperty(std::string_view name, int id, std::string_view v
                 graphic->acquire();
             backgrounds[id] = graphic;
             redraw();
+            return graphic || value == "none";
         }
-        return;
+        return false;
     }
-    AM_ViewControl::setProperty(name, id, value);
+    const bool isKnown = AM_ViewControl::setProperty(name, id, value);
     if (name == "collapsible")
         collapsed = collapsible && layerNames[currentLayer] == "-";
     if (name != "layer" || id < 0 || id >= k_MaxLayers)
-        return;
+        return isKnown;
     if (collapsible && id == currentLayer)
         updateCollapse(layerNames[id], !std::exchange(isNamed, true));
     const std::optional<AM_ParameterValue> chosen = getPortParameterData(0);
     if (chosen && chosen->number() >= static_cast<float>(id) && chosen->number() < static_cast<float>(id + 1))
         setParameterValue(0, *chosen);
+    return isKnown;
 }
 
 void AM_View_Pane::writeControl(std::string& skin) {

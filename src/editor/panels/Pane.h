@@ -53,7 +53,7 @@ public:
     void addOffScreenContext();
 
     void getProperties(PropertyRows& rows) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
     void writeControl(std::string& skin) override;
     void settingsChanged() override { updateAboveOverlays(); }
 

@@ -254,29 +254,30 @@ void AM_View_PreferencesMenu::getProperties(PropertyRows& rows) {
                              {"HLUnderscoreWidth", &underscoreWidth, 1, 10, 2, 0.1f}});
 }
 
-void AM_View_PreferencesMenu::setProperty(std::string_view name, int id, std::string_view value) {
-    AM_FontControl::setProperty(name, id, value);
+bool AM_View_PreferencesMenu::setProperty(std::string_view name, int id, std::string_view value) {
+    const bool isKnown = AM_FontControl::setProperty(name, id, value);
     const std::string text(value);
     if (int number; name == "showExpandButtons" && AM_STD::scanInt(text.c_str(), &number) > 0)
         showExpandButtons = number != 0;
-    readNameProperty(name, text);
+    return readNameProperty(name, text) || isKnown;
 }
 
 /// The properties that sort and name preferences.
-void AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std::string& value) {
-    if (name == "AddToGroupIgnoreList")
-        ignoredGroups.push_back(value);
-    if (name == "AddToPreferenceIgnoreList")
-        ignoredPreferences.push_back(value);
+bool AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std::string& value) {
+    const bool isGroup = name == "AddToGroupIgnoreList";
+    if (isGroup || name == "AddToPreferenceIgnoreList") {
+        (isGroup ? ignoredGroups : ignoredPreferences).push_back(value);
+        return true;
+    }
     const bool isValueName = name == "ValueDisplayName";
     if (!isValueName && name != "AddToGroup" && name != "PreferenceDisplayName")
-        return;
+        return false;
 
     const size_t colon = isValueName ? value.find(':') : 0; // behind the preference that a value belongs to
     const char* const missing = colon == std::string::npos ? ":" : !Renaming(value).isValid ? "->" : nullptr;
     if (missing) {
         debugLog("AM_View_PreferencesMenu::setProperty no delimiter '%s' found, will ignore: %s", missing, value);
-        return;
+        return false;
     }
     const Renaming renaming(isValueName ? std::string_view(value).substr(colon + 1) : value);
     if (isValueName) {
@@ -302,6 +303,7 @@ void AM_View_PreferencesMenu::readNameProperty(std::string_view name, const std:
             group = predefinedGroups.insert(group, Group{renaming.to, {}});
         group->groupNames.push_back(renaming.from);
     }
+    return true;
 }
 
 void AM_View_PreferencesMenu::copyPropertiesTo(AM_ViewControl& clone) {

@@ -23,7 +23,7 @@ public:
     void copyPropertiesTo(AM_ViewControl& clone) override;
     void getProperties(PropertyRows& rows) override;
     void settingsChanged() override { updateLayout(); }
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
     void writeControl(std::string& skin) override;
     void writeProperties(std::string& skin) override;
 
@@ -50,7 +50,7 @@ private:
     bool isShown(const AM_PreferenceRecord& preference) const;
     const std::string& getDisplayName(const AM_PreferenceRecord& preference) const;
     std::string getValueName(const std::string& preference, const std::string& value) const;
-    void readNameProperty(std::string_view name, const std::string& value);
+    bool readNameProperty(std::string_view name, const std::string& value);
 
     bool showValueMenu(AM_Point point);
     void choose(const std::string& value);

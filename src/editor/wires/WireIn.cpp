@@ -163,8 +163,8 @@ void AM_View_WireIn::connectTo(const AM_View_WireOut& plug, int colour) {
 
 // --- Properties
 
-void AM_View_WireIn::setProperty(std::string_view name, int id, std::string_view text) {
-    AM_ViewControl::setProperty(name, id, text);
+bool AM_View_WireIn::setProperty(std::string_view name, int id, std::string_view text) {
+    const bool isKnown = AM_ViewControl::setProperty(name, id, text);
     if (name == "colours" && id == k_WireColourSlot && getColour(id)) {
         for (int i = 0; i < k_NumWireColours; ++i)
             if (getColour(id) == pickWireColour(*getViewMan(), i)) {
@@ -175,6 +175,9 @@ void AM_View_WireIn::setProperty(std::string_view name, int id, std::string_view
         wireUp(text);
     else if (name == "WireColor")
         setWireColour(text);
+    else
+        return isKnown;
+    return true;
 }
 
 /// Selects the source with this plug.

@@ -28,7 +28,7 @@ public:
 
     void connectParameterPort(int port, const AM_ParamInfo* parameter) override;
     void setParameterValue(int port, const AM_ParameterValue& value) override;
-    void setProperty(std::string_view name, int id, std::string_view value) override;
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
     void getProperties(PropertyRows& rows) override;
     void collectPreferences(std::vector<AM_PreferenceDescription>& list) override;
     bool listensToPreference(const char* key) override;

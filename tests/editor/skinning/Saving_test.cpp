@@ -139,6 +139,112 @@ BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
     BOOST_TEST(getPlace() == 41);
 }
 
+BOOST_AUTO_TEST_CASE(what_others_write_meanwhile_is_kept) {
+    const std::string others = std::string(k_Skin) + "\n// Somebody else's";
+    const auto move = [&] {
+        click("First");
+        key(platform::KeyRight);
+    };
+    move();
+    choose(k_Beside, "save changes");
+    write(scripts / "One.txt", others);
+    move();
+    choose(k_Beside, "save changes");
+    BOOST_TEST(contains(takeMessage(), "One.txt.bak0"));
+    BOOST_TEST(read(scripts / "One.txt.bak0") == others);
+    choose(k_Beside, "save changes");
+    BOOST_TEST(takeMessage() == "");
+
+    // Two editors are closed without saving: the last one's work opens, the other's lies beside it.
+    move();
+    write(scripts / "One.txt.unsaved", others);
+    close();
+    open();
+    BOOST_TEST(contains(takeMessage(), "lies beside it"));
+    BOOST_TEST(find("First").getBounds().x == 43);
+    BOOST_TEST(read(scripts / "One.txt.unsaved.bak0") == others);
+
+    // The file was edited by hand since.
+    const std::string left = read(scripts / "One.txt.unsaved");
+    write(scripts / "One.txt", others);
+    close();
+    open();
+    BOOST_TEST(contains(takeMessage(), "One.txt.unsaved.bak1"));
+    BOOST_TEST(find("First").getBounds().x == 40);
+    BOOST_TEST(read(scripts / "One.txt.unsaved.bak1") == left);
+    close();
+    open();
+    BOOST_TEST(takeMessage() == "");
+}
+
+BOOST_AUTO_TEST_CASE(unsaved_work_waits_elsewhere_when_the_folder_takes_nothing) {
+    std::filesystem::create_directory(scripts / "One.txt.unsaved");
+    click("First");
+    key(platform::KeyRight);
+    close();
+    open();
+    BOOST_TEST(contains(takeMessage(), "Support/One.txt."));
+    BOOST_TEST(find("First").getBounds().x == 41);
+    choose(k_Beside, "save changes");
+    close();
+    open();
+    BOOST_TEST(takeMessage() == "");
+    BOOST_TEST(find("First").getBounds().x == 41);
+}
+
+BOOST_AUTO_TEST_CASE(lines_without_effect_are_told_and_kept) {
+    const std::string misspelt = std::string(k_Skin) + "/* two\nlines */\n"
+                                                       "GRAPHIK type='rounded rect' name='mine'\n"
+                                                       "PROPERTY control='First' name='graphics' id='0' value='gone'\n"
+                                                       "PROPERTY control='First' name='pointerSise' value='3'\n";
+    choose(k_Beside, "save changes"); // the first one keeps everything
+    close();
+    write(scripts / "One.txt", misspelt);
+    open();
+    const std::string message = takeMessage();
+    for (const char* const line : {"One.txt, line 8: GRAPHIK", "line 9: PROPERTY", "line 10: PROPERTY"})
+        BOOST_TEST(contains(message, line), message);
+    // It makes no difference when the author saves.
+    click("First");
+    key(platform::KeyRight);
+    close();
+    open();
+    takeMessage();
+    choose(k_Beside, "save changes");
+    BOOST_TEST(contains(takeMessage(), "One.txt.bak0"));
+    BOOST_TEST(read(scripts / "One.txt.bak0") == misspelt);
+    close();
+    open();
+    BOOST_TEST(takeMessage() == "");
+
+    close();
+    write(scripts / "One.txt", misspelt);
+    engine.setAudioPreference(k_Pref_Editor, 0);
+    engine.getPluginDescription()->editorAvailable = false;
+    open();
+    BOOST_TEST(takeMessage() == ""); // players can't mend it
+}
+
+BOOST_AUTO_TEST_CASE(menus_offer_the_images_that_the_skin_will_find) {
+    close();
+    write(theme.parent_path().parent_path() / "Images/star.png", "");
+    open();
+    for (const bool isItsTheme : {false, true}) {
+        click(on("Skin", 0.9f, 0.9f), platform::ModifierSecondary);
+        BOOST_TEST((findEntry("Graphics/PaneBackground/star") > 0) == isItsTheme);
+        chooseSkin("Anna’s");
+    }
+}
+
+BOOST_AUTO_TEST_CASE(who_has_left_the_edit_mode_stays_out) {
+    for (const bool isEditing : {true, false, true}) {
+        BOOST_TEST(viewMan().isEditMode() == isEditing);
+        key(platform::KeyEscape);
+        close();
+        open();
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_default_skin_loads_nothing_that_is_there) {
     chooseSkin("Anna’s");
     click("First");
