@@ -14,10 +14,9 @@ PresetConversion::PresetConversion(std::unique_ptr<AM_AudioMan> newEngine, std::
     engine->init();
     view.getPatchLocation(ModulePresetList::mainListName, AM_Presets_Product);
     view.setSaveFormat(format);
-    PresetFolder* folder = view.getModulePresetRoot(nullptr);
-    while (folder && folder->getFolderObject().getPath() != AM_File(files.front()).getParentPath())
-        folder = folder->getNext();
-    view.setModulePresetFolder(folder, nullptr);
+    const ModulePresetList* const list = view.getModulePresetList(nullptr);
+    if (PresetFolder* const folder = list ? list->findFolder(AM_File(files.front()).getParentPath()) : nullptr)
+        view.choosePresetFolder(*folder, nullptr);
 }
 
 PresetConversion::~PresetConversion() = default;

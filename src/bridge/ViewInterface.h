@@ -134,15 +134,21 @@ public:
     PresetFolder* getCurrentPresetFolder(const char* listName) const;
     PresetListItem* getPresetItems(const char* listName) const;
     PresetListItem* doesPresetExist(std::string_view name, const char* extension, const char* listName) const;
-    PresetListItem* getCurrentPreset(const char* listName) const; // null when it isn't in the current folder
+    PresetListItem* getCurrentPreset(const char* listName); // null when it isn't in the current folder
 
     void scanPresetFolders(const char* listName);
     void rescanPresets(const char* listName);                               // and stays in the current folder
     void setModulePresetFolder(PresetFolder* folder, const char* listName); // null is the root
     void showFolderOfPreset();                                              // where the sound that plays came from
+    /// The same as setModulePresetFolder, when the user has chosen the folder himself: the instrument's sound is saved
+    /// there, too, until another one comes or the browser closes.
+    void choosePresetFolder(PresetFolder& folder, const char* listName);
+    void forgetChosenFolder() { chosenFolder = {}; }
     void reloadCurrentFolder(const char* listName);
     void loadPresetItems(const char* listName);
     bool createPresetFolder(std::string_view name, const char* listName);
+    /// Moves or copies files, one path a line. The sound that plays goes with its own.
+    void dropPresets(const std::string& paths, PresetFolder& target, bool copies, const char* listName);
     bool revealFile(const AM_FileObject& file); // shows it in the system's file browser
 
     // --- Preset names
@@ -150,12 +156,12 @@ public:
     getPresetDisplayName(const char* listName) const;               // "..." until there is one, empty without a list
     const std::string& getPresetSuffix(const char* listName) const; // without a dot
     bool isPresetNamed(const char* listName) const;                 // the sound of a new instance isn't
+    std::string getFileOfSound(); // where it came from, on disk; empty when that isn't known
     void setPresetDisplayName(std::string_view name, std::string_view extension, const char* listName = nullptr);
-    void notifyPresetName();
-    void sendPresetNameToAudioMan(const char* name = nullptr); // the engine stores it with the sound
     std::string getPresetnameFromState(bool keepExtension);
     /// After the engine has got another sound from somewhere else: shows the name that came with it.
     virtual void presentPresetChanged();
+    void soundReplaced();                               // before anything shows the new one
     virtual void nativePresetChanged(const char* name); // tells the host of a preset chosen in the editor
     void externSetPresetName(const char* name);         // the host has renamed the program
 
@@ -173,12 +179,13 @@ public:
     // --- Saving (ViewInterface_saving.cpp)
     void selectModule(const char* name); // whose preset saveCurrentPreset saves; null: the product's
     bool saveCurrentPreset(std::string_view name, bool withoutQuestion);
-    /// Saves into the list's current folder. False when that failed, or when the user is first asked about a preset of
-    /// that name. `saved` is called after success, also when it comes with the user's answer.
+    /// Saves a module's preset into its list's current folder, the instrument's back to where its sound came from, or
+    /// to the folder that the user has chosen since. False when that failed, or when the user is first asked about a
+    /// preset of that name. `saved` is called after success, also when it comes with the user's answer.
     bool savePresetFile(std::string_view name, const char* listName, bool withoutQuestion, bool withoutRefresh = false,
                         std::function<void()> saved = {});
     /// What the user knows the folder by that savePresetFile writes to: "Basses".
-    std::string getSaveFolderName(const char* listName) const;
+    std::string getSaveFolderName(const char* listName);
     /// The file that savePresetFile would write, on disk; empty when it can't.
     std::string getSavePath(std::string_view name, const char* listName);
     /// Gives another file of the user's its new content, whole; he hears of a failure.
@@ -228,7 +235,12 @@ private:
     bool readPresetFolders(ModulePresetList& list, const char* listName);
     void selectFolder(ModulePresetList& list, PresetFolder* folder);
     void tellOfPresets(int message, const ModulePresetList& list);
-    void storePresetName(std::string_view name, std::string_view extension);
+    static PresetListItem* findPreset(PresetListItem* first, std::string_view name, const char* extension);
+    PresetFolder* getSaveFolder(const ModulePresetList& list);
+    PresetFolder* getFolderOfSound(); // null when that isn't known
+    std::string getCoreText(const char* parameter);
+    void setCoreText(const char* parameter, const std::string& text);
+    void sendPresetNameToAudioMan(const std::string& folder); // the engine stores them with the sound
     bool loadNeighbour(const char* listName, bool forward);
     const AM_ParamInfo* findTuningMode(const ModulePresetList& list);
     bool setTuning(const ModulePresetList& list, std::string_view notes);
@@ -252,6 +264,7 @@ private:
     std::vector<std::string> valueTexts;  // names of the modules, by the value that selects them
     std::unique_ptr<ModulePresetList> presetLists;
     std::string selectedModule; // empty for the product
+    AM_String chosenFolder;     // on disk; empty when the sound's own counts
     int saveFormat = AM_Save_PresetText;
     std::deque<std::unique_ptr<PresetConversion>> conversions; // the first one is under way
 

@@ -119,7 +119,8 @@ bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* l
     const std::string name = item.getName(), extension = item.getExtension();
     ModulePresetList* const list = getModulePresetList(listName);
     const bool isMainList = !listName || !std::strcmp(listName, ModulePresetList::mainListName);
-    const std::string nameBefore = list ? list->presetName : "";
+    const std::string nameBefore = list ? list->presetName : "", folderBefore = getCoreText("PFold");
+    const std::string folder = list ? list->getFolderPath(item.getFolder()) : "";
 
     if (list && list->getSelector() == AM_Presets_Tuning) {
         if (!loadTuning(item, *list))
@@ -145,9 +146,8 @@ bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* l
     if (takesName)
         setPresetDisplayName(name, extension, listName);
     if (isMainList) {
-        if (viewMan)
-            viewMan->soundReplaced();
-        sendPresetNameToAudioMan();
+        soundReplaced();
+        sendPresetNameToAudioMan(takesName ? folder : folderBefore);
         nativePresetChanged(takesName ? name.c_str() : nameBefore.c_str());
     }
     if (list)

@@ -61,7 +61,7 @@ void AM_View_Interface::showOutsideChanges() {
         return;
     if (marks->takeState()) {
         viewMan->flushUndoHistory();
-        viewMan->soundReplaced();
+        soundReplaced();
     }
     if (marks->takePreset())
         presentPresetChanged();

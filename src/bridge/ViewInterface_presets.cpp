@@ -48,11 +48,15 @@ PresetListItem* AM_View_Interface::getPresetItems(const char* listName) const {
     return list ? list->getItems() : nullptr;
 }
 
-/// With another extension it is only the second choice.
 PresetListItem* AM_View_Interface::doesPresetExist(std::string_view name, const char* extension,
                                                    const char* listName) const {
+    return findPreset(getPresetItems(listName), name, extension);
+}
+
+/// With another extension it is only the second choice.
+PresetListItem* AM_View_Interface::findPreset(PresetListItem* item, std::string_view name, const char* extension) {
     PresetListItem* found = nullptr;
-    for (PresetListItem* item = getPresetItems(listName); item; item = item->getNext(true)) {
+    for (; item; item = item->getNext(true)) {
         if (item->getName() != name)
             continue;
         if (!extension)
@@ -64,12 +68,17 @@ PresetListItem* AM_View_Interface::doesPresetExist(std::string_view name, const 
     return found;
 }
 
-PresetListItem* AM_View_Interface::getCurrentPreset(const char* listName) const {
+PresetListItem* AM_View_Interface::getCurrentPreset(const char* listName) {
     const ModulePresetList* const list = getModulePresetList(listName);
     if (!list)
         return nullptr;
+    const bool isMainList = list == presetLists.get();
+    // Another folder can have one of the same name.
+    if (const PresetFolder* const own = isMainList ? getFolderOfSound() : nullptr;
+        own && own != list->getCurrentFolder())
+        return nullptr;
     PresetListItem* const item = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
-    const bool isInitial = list == presetLists.get() && list->presetName == k_InitialPreset;
+    const bool isInitial = isMainList && list->presetName == k_InitialPreset;
     return item || !isInitial ? item : doesPresetExist(k_InitialFile, "v2o", listName);
 }
 
@@ -95,9 +104,7 @@ void AM_View_Interface::getPatchLocation(const char* moduleName, int kind) {
         return;
     }
     // The project knows where its preset comes from.
-    const AM_ParamInfo* const folder = kind == AM_Presets_Product ? findParameter("PCore", "PFold") : nullptr;
-    const std::string path = folder ? getParameterValue(folder->ParamID).text() : "";
-    selectFolder(list, path.size() > 1 ? list.getPresetFolders()->findByPath(path) : nullptr);
+    selectFolder(list, &list == presetLists.get() ? getFolderOfSound() : nullptr);
 }
 
 std::string AM_View_Interface::getTuningLocation(const AM_ParamInfo* parameter) {
@@ -172,8 +179,7 @@ void AM_View_Interface::setModulePresetFolder(PresetFolder* folder, const char* 
 /// The initial sound lies alone, so there it is the first folder that has something to choose from.
 void AM_View_Interface::showFolderOfPreset() {
     PresetFolder* const root = getModulePresetRoot(nullptr);
-    const AM_ParamInfo* const parameter = findParameter("PCore", "PFold");
-    PresetFolder* folder = root && parameter ? root->findByPath(getParameterValue(parameter->ParamID).text()) : nullptr;
+    PresetFolder* folder = getFolderOfSound();
     const auto isMeagre = [](PresetFolder& each) {
         const auto items = PresetListItem::readFolder(each, AM_Presets_Product);
         return !items || items->count(true) < 2;
@@ -193,30 +199,32 @@ void AM_View_Interface::loadPresetItems(const char* listName) {
         list->loadItems();
 }
 
-/// The display names from the root down, with '/' between them.
-static std::string getFolderPath(const ModulePresetList& list) {
-    constexpr size_t longestPath = 254;
-    const PresetFolder* const current = list.getCurrentFolder();
-    std::vector<std::string_view> names; // of a folder and those around it
-    for (const PresetFolder* folder = list.getPresetFolders(); folder && current; folder = folder->getNext()) {
-        names.resize(std::min<size_t>(names.size(), folder->getDepth()));
-        names.push_back(folder->getDisplayName());
-        if (folder == current)
-            break;
-    }
-    std::string path;
-    for (const std::string_view name : names)
-        path.append(path.empty() ? "" : "/").append(name);
-    return cutText(path, longestPath);
+PresetFolder* AM_View_Interface::getFolderOfSound() {
+    return presetLists ? presetLists->findNamedFolder(getCoreText("PFold")) : nullptr;
 }
 
-std::string AM_View_Interface::getSaveFolderName(const char* listName) const {
+PresetFolder* AM_View_Interface::getSaveFolder(const ModulePresetList& list) {
+    if (&list != presetLists.get())
+        return list.getCurrentFolder();
+    if (PresetFolder* const chosen = list.findFolder(chosenFolder))
+        return chosen;
+    PresetFolder* const own = getFolderOfSound();
+    return own ? own : list.getPresetFolders();
+}
+
+void AM_View_Interface::choosePresetFolder(PresetFolder& folder, const char* listName) {
+    if (getModulePresetList(listName) == presetLists.get())
+        chosenFolder = folder.getFolderObject().getPath();
+    setModulePresetFolder(&folder, listName);
+}
+
+std::string AM_View_Interface::getSaveFolderName(const char* listName) {
     const ModulePresetList* const list = getModulePresetList(listName);
     if (!list)
         return {};
     if (list == presetLists.get() && saveFormat == AM_Save_NKS)
         return "NKS";
-    const std::string path = getFolderPath(*list);
+    const std::string path = list->getFolderPath(getSaveFolder(*list));
     return path.substr(path.find('/') + 1); // the root's name only where it stands alone
 }
 
@@ -226,7 +234,7 @@ void AM_View_Interface::rescanPresets(const char* listName) {
         debugLog("no ModulePresetList to rescan...");
         return;
     }
-    const std::string path = getFolderPath(*list);
+    const std::string path = list->getFolderPath(list->getCurrentFolder());
     if (readPresetFolders(*list, listName))
         selectFolder(*list, list->getPresetFolders()->findByPath(path));
 }
@@ -244,6 +252,22 @@ bool AM_View_Interface::createPresetFolder(std::string_view folderName, const ch
         return false;
     rescanPresets(listName);
     return true;
+}
+
+void AM_View_Interface::dropPresets(const std::string& paths, PresetFolder& target, bool copies, const char* listName) {
+    ModulePresetList* const list = getModulePresetList(listName);
+    if (!list)
+        return;
+    const std::string own = getFileOfSound();
+    list->copyPresets(paths.c_str(), target, copies, [&](const AM_String& from, const AM_String& to) {
+        if (toDiskPath(from) != own)
+            return;
+        const PresetListItem preset(std::make_unique<AM_File>(to)); // its name may have got a number
+        setPresetDisplayName(preset.getName(), preset.getExtension());
+        sendPresetNameToAudioMan(list->getFolderPath(&target));
+        nativePresetChanged(preset.getName().c_str());
+    });
+    reloadCurrentFolder(listName);
 }
 
 bool AM_View_Interface::revealFile(const AM_FileObject& file) {
@@ -289,33 +313,47 @@ void AM_View_Interface::setPresetDisplayName(std::string_view name, std::string_
     list->presetName = shortName;
 }
 
-void AM_View_Interface::notifyPresetName() {
-    sendPresetNameToAudioMan();
+std::string AM_View_Interface::getCoreText(const char* name) {
+    const AM_ParamInfo* const parameter = findParameter("PCore", name);
+    return parameter ? getParameterValue(parameter->ParamID).text() : "";
 }
 
-void AM_View_Interface::sendPresetNameToAudioMan(const char* name) {
-    if (!presetLists)
+void AM_View_Interface::setCoreText(const char* name, const std::string& text) {
+    if (const AM_ParamInfo* const parameter = findParameter("PCore", name))
+        view_setParameter(parameter->ParamID, AM_ParameterValue(text));
+}
+
+void AM_View_Interface::sendPresetNameToAudioMan(const std::string& folder) {
+    setCoreText("PFold", folder);
+    if (!presetLists || presetLists->presetName == k_UnnamedPreset)
         return;
-    const std::string presetName = name ? name : presetLists->presetName;
-    if (presetName != k_UnnamedPreset)
-        storePresetName(presetName, presetLists->presetExtension);
-}
-
-void AM_View_Interface::storePresetName(std::string_view name, std::string_view extension) {
-    if (const AM_ParamInfo* const folder = findParameter("PCore", "PFold"))
-        view_setParameter(folder->ParamID, AM_ParameterValue(getFolderPath(*presetLists)));
-    if (const AM_ParamInfo* const file = findParameter("PCore", "PFile")) {
-        const std::string text = joinPresetName(name, extension, k_MaxStoredNameLength);
-        debugLog("AM_View_Interface::sendPresetNameToAudioMan() %s", text);
-        view_setParameter(file->ParamID, AM_ParameterValue(text));
-    }
+    const std::string file =
+        joinPresetName(presetLists->presetName, presetLists->presetExtension, k_MaxStoredNameLength);
+    debugLog("AM_View_Interface::sendPresetNameToAudioMan() %s", file);
+    setCoreText("PFile", file);
 }
 
 std::string AM_View_Interface::getPresetnameFromState(bool keepExtension) {
-    const AM_ParamInfo* const file = findParameter("PCore", "PFile");
-    const std::string name = file ? getParameterValue(file->ParamID).text() : "";
+    const std::string name = getCoreText("PFile");
     debugLog("AM_View_Interface::getPresetnameFromState %s", name);
     return keepExtension ? name : splitPresetName(name).name;
+}
+
+/// The host may have renamed the program since: there can be a file of that name that the user hasn't seen.
+std::string AM_View_Interface::getFileOfSound() {
+    const PresetFolder* const folder = getFolderOfSound();
+    if (!folder || getCoreText("PFile") !=
+                       joinPresetName(presetLists->presetName, presetLists->presetExtension, k_MaxStoredNameLength))
+        return {};
+    return toDiskPath(folder->getFolderObject().getPath()) + presetLists->presetName + "." +
+           presetLists->presetExtension;
+}
+
+/// What was chosen and asked for the former one ends.
+void AM_View_Interface::soundReplaced() {
+    forgetChosenFolder();
+    if (viewMan)
+        viewMan->soundReplaced();
 }
 
 void AM_View_Interface::presentPresetChanged() {
@@ -338,7 +376,7 @@ void AM_View_Interface::presentPresetChanged() {
         extension = defaultExtension;
     }
     if (name != presetLists->presetName)
-        viewMan->soundReplaced();
+        soundReplaced();
     setPresetDisplayName(name, extension);
     debugLog("AM_View_Interface::presentPresetChanged settingpreset to '%s'", name);
     viewMan->requestInterfaceUpdate();

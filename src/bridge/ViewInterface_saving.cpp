@@ -25,6 +25,7 @@ struct AM_View_Interface::SaveTarget {
     int format;   // AM_SaveFormat, for a product's preset
     std::string extension;
     std::string fileName;
+    PresetFolder* listFolder; // what the list knows: files for NKS hosts go elsewhere
     AM_Directory folder;
 
     bool isOfProduct() const { return selector != AM_Presets_Module && selector != AM_Presets_Tuning; }
@@ -65,8 +66,9 @@ bool AM_View_Interface::savePresetFile(std::string_view newName, const char* lis
         nativePresetChanged(name.c_str());
     if (target->namesPreset() && !target->isNks() && !withoutRefresh) {
         ModulePresetList& list = *getModulePresetList(listName);
-        list.loadItems();
         // Whoever saves a preset wants to find it, also under the name of one that he had put away.
+        list.setCurrentFolder(list.findFolder(target->folder.getPath()));
+        list.loadItems();
         PresetListItem* const item = doesPresetExist(name, target->extension.c_str(), listName);
         if (item && item->isJunk())
             list.setTag(*item, "Junk", false);
@@ -82,13 +84,13 @@ bool AM_View_Interface::savePresetFile(std::string_view newName, const char* lis
 std::optional<AM_View_Interface::SaveTarget>
 AM_View_Interface::findSaveTarget(const std::string& name, const char* listName, SaveReport& report) {
     const ModulePresetList* const list = getModulePresetList(listName);
-    const PresetFolder* const current = list ? list->getCurrentFolder() : nullptr;
-    if (!current) {
+    PresetFolder* const folder = list ? getSaveFolder(*list) : nullptr;
+    if (!folder) {
         debugLog("Can't save to non-existing preset folder...");
         report.add(name, ENOENT);
         return {};
     }
-    SaveTarget target{list->getSelector(), saveFormat, "v2o", "", current->getFolderObject()};
+    SaveTarget target{list->getSelector(), saveFormat, "v2o", "", folder, folder->getFolderObject()};
     if (target.selector == AM_Presets_Tuning)
         target.extension = "tun";
     else if (target.isOfProduct() && saveFormat == AM_Save_HostProgram)
@@ -153,13 +155,14 @@ bool AM_View_Interface::backUpPreset(std::string_view name, const char* listName
     return target && (target->folder.getFile(target->fileName, file, false) != 0 || keepCopy(file));
 }
 
-/// False when there is no such preset. The list may not know what others have saved meanwhile, and the file can go to a
-/// folder that it doesn't show.
+/// False when there is no such preset, nor one in another format. The list may show another folder, and doesn't know
+/// what others have saved meanwhile.
 bool AM_View_Interface::askToReplace(const SaveTarget& target, const std::string& name, const char* listName,
                                      bool withoutRefresh, const std::function<void()>& saved) {
     AM_File existing;
     if (target.folder.getFile(target.fileName, existing, false) != 0) {
-        const PresetListItem* const item = doesPresetExist(name, target.extension.c_str(), listName);
+        const auto items = PresetListItem::readFolder(*target.listFolder, target.selector);
+        const PresetListItem* const item = findPreset(items.get(), name, target.extension.c_str());
         if (!item || !item->getFileObject())
             return false;
         existing = AM_File(item->getFileObject()->getPath());
@@ -190,7 +193,7 @@ bool AM_View_Interface::writePreset(const SaveTarget& target, const std::string&
     for (const char* parameter : {"PFold", "PFile", "MetaA"})
         if (const AM_ParamInfo* const info = findParameter("PCore", parameter))
             before.emplace_back(info->ParamID, getParameterValue(info->ParamID));
-    storePresetName(name, target.extension);
+    sendPresetNameToAudioMan(presetLists->getFolderPath(target.listFolder));
     // Under another name one of our sounds is the user's own. Authors that he has typed stay.
     const AM_ParamInfo* const author = name != nameBefore ? findParameter("PCore", "MetaA") : nullptr;
     if (author && getParameterValue(author->ParamID).text() == copyPluginDescription().pluginName)

@@ -8,10 +8,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <functional>
+#include <vector>
 
 static constexpr char k_Favourites[] = "Favourites";
 static constexpr char k_Junk[] = "Junk";
 static constexpr size_t k_MaxListNameLength = 31;
+static constexpr size_t k_MaxFolderPathLength = 254;
 static constexpr int k_LongestShownTag = 70; // characters: longer names never show as tagged
 
 ModulePresetList::ModulePresetList(const char* productName, const char* moduleName, int selector)
@@ -45,6 +47,38 @@ void ModulePresetList::setPresetFolders(std::unique_ptr<PresetFolder> root) {
     items.reset(); // they point to their folder
     currentFolder = nullptr;
     presetFolders = std::move(root);
+}
+
+/// Calls it with each folder and its path.
+template <class Function> void ModulePresetList::forEachFolder(Function function) const {
+    std::string path;
+    std::vector<size_t> ends; // of the paths around the folder, then of its own
+    for (PresetFolder* folder = presetFolders.get(); folder; folder = folder->getNext()) {
+        ends.resize(std::min<size_t>(ends.size(), folder->getDepth()));
+        path.resize(ends.empty() ? 0 : ends.back());
+        path.append(path.empty() ? "" : "/").append(folder->getDisplayName());
+        ends.push_back(path.size());
+        function(*folder, cutText(path, k_MaxFolderPathLength));
+    }
+}
+
+std::string ModulePresetList::getFolderPath(const PresetFolder* folder) const {
+    std::string found;
+    forEachFolder([&](const PresetFolder& each, const std::string& path) {
+        if (&each == folder)
+            found = path;
+    });
+    return found;
+}
+
+PresetFolder* ModulePresetList::findNamedFolder(std::string_view wanted) const {
+    PresetFolder* found = nullptr;
+    int count = 0;
+    forEachFolder([&](PresetFolder& folder, const std::string& path) {
+        if (path == wanted && ++count)
+            found = &folder;
+    });
+    return count == 1 ? found : nullptr;
 }
 
 void ModulePresetList::loadItems() {
@@ -150,20 +184,20 @@ PresetFolder* ModulePresetList::findFolder(const AM_String& path) const {
     return folder;
 }
 
-bool ModulePresetList::copyPresets(const char* pathList, PresetFolder& target, bool copy) {
+bool ModulePresetList::copyPresets(const char* pathList, PresetFolder& target, bool copy, const Moved& moved) {
     bool success = true;
     AM_LineReader reader(pathList);
     std::string path;
     while (reader.readLine(path))
         if (!path.empty())
-            success &= copyPreset(path, target, copy);
+            success &= copyPreset(path, target, copy, moved);
     for (PresetTagger* tagger : {junkTagger, favouritesTagger})
         if (tagger)
             tagger->save(saveReport);
     return success;
 }
 
-bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target, bool copy) {
+bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target, bool copy, const Moved& moved) {
     AM_STD::debugLog("copying '%s'", path);
     const AM_File file{AM_String(path)};
     const AM_String name = file.getName();
@@ -181,11 +215,11 @@ bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target,
     const AM_Directory& folder = target.getFolderObject();
     AM_String stem = name, extension;
     const bool hasExtension = stem.removeExtension() && name.getExtension(extension);
-    AM_String newName = name;
+    AM_String newName = name, newPath;
     for (int number = 1;; number++) {
         AM_FileErr error = EEXIST;
         if (!folder.exists(newName)) {
-            AM_String newPath = folder.getPath();
+            newPath = folder.getPath();
             newPath.append(newName);
             error = copy ? file.copyTo(newPath) : file.moveTo(newPath);
         }
@@ -197,6 +231,9 @@ bool ModulePresetList::copyPreset(const std::string& path, PresetFolder& target,
         newName.appendCString(AM_STD::formatText(hasExtension ? " %d." : " %d", number).c_str());
         newName.append(extension);
     }
+
+    if (moved && !copy)
+        moved(file.getPath(), newPath);
 
     // The tags follow the file once it is there.
     if (!source || !junkTagger)

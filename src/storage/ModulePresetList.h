@@ -4,8 +4,10 @@
 #include "storage/PresetListItem.h"
 #include "storage/SaveReport.h"
 
+#include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 
 class PresetTagger;
@@ -32,6 +34,11 @@ public:
     PresetFolder* getPresetFolders() const { return presetFolders.get(); } // the root, null before a scan
     void setCurrentFolder(PresetFolder* folder) { currentFolder = folder; }
     PresetFolder* getCurrentFolder() const { return currentFolder; }
+    PresetFolder* findFolder(const AM_String& diskPath) const; // null when the list doesn't know it
+    /// The display names from the root down, with '/' between them. Empty without a folder.
+    std::string getFolderPath(const PresetFolder* folder) const;
+    /// Null also when several have this path: long names are cut.
+    PresetFolder* findNamedFolder(std::string_view path) const;
     /// Reads the files of the current folder anew, with their marks. Before tunings stands one without file and name,
     /// which takes the tuning off.
     void loadItems();
@@ -45,8 +52,10 @@ public:
     const char* getTagName(const PresetListItem& item) const; // null for none
     void updateTagFlags();
 
-    /// Copies or moves files, one path a line, and their tags with them. False when one of them couldn't be.
-    bool copyPresets(const char* pathList, PresetFolder& target, bool copy);
+    /// Copies or moves files, one path a line, and their tags with them. False when one of them couldn't be. `moved`
+    /// hears the old and the new path of each that isn't where it was.
+    using Moved = std::function<void(const AM_String& from, const AM_String& to)>;
+    bool copyPresets(const char* pathList, PresetFolder& target, bool copy, const Moved& moved = {});
 
     std::string presetName = "...";       // at most 127 bytes
     std::string presetExtension = "host"; // at most 63 bytes
@@ -58,8 +67,8 @@ private:
     std::pair<PresetTagger*, PresetTagger*> getTaggers(const char* tagName) const;
     bool changeTag(PresetListItem& item, const char* tagName, bool set);
     bool saveTags(const char* tagName);
-    bool copyPreset(const std::string& path, PresetFolder& target, bool copy);
-    PresetFolder* findFolder(const AM_String& path) const;
+    bool copyPreset(const std::string& path, PresetFolder& target, bool copy, const Moved& moved);
+    template <class Function> void forEachFolder(Function function) const;
 
     std::string productName, moduleName;
     int selector;

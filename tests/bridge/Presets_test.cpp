@@ -95,8 +95,6 @@ BOOST_AUTO_TEST_CASE(the_project_remembers_the_folder_of_its_preset) {
     second.getPatchLocation("Presets", 0);
     BOOST_TEST(second.getCurrentPresetFolder("Presets")->getDisplayName() == "Warm");
     BOOST_TEST(second.getPresetItems("Presets")->getName() == "C");
-    second.notifyPresetName(); // it knows of no preset
-    BOOST_TEST(first.getText("PFile") == "C.v2o");
     second.presentPresetChanged();
     BOOST_TEST(second.getPresetDisplayName(nullptr) == "C");
 }
@@ -155,6 +153,11 @@ BOOST_AUTO_TEST_CASE(a_preset_can_leave_the_name_alone) {
     BOOST_TEST(load("D.v2o"));
     BOOST_TEST(getSound() == "9 A.v2o");
     BOOST_TEST(studio->host.programName == "A");
+    studio->view.setModulePresetFolder(studio->view.getModulePresetRoot(nullptr)->findByName("Warm"), nullptr);
+    write("Pads/Warm/D.v2o", presetText(9, "#patchname=no\n"));
+    BOOST_TEST(load("D.v2o"));
+    BOOST_TEST(studio->getText("PFold") + "/" + studio->getText("PFile") == "Local/A.v2o"); // one that exists
+    studio->view.setModulePresetFolder(nullptr, nullptr);
 
     write("E.v2o", presetText(8, "#cm=PCore\nPFile=Inside.v2o\n"));
     studio->editor.take();

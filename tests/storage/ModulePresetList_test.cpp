@@ -53,6 +53,16 @@ std::string describe(const ModulePresetList& list) {
 
 } // namespace
 
+BOOST_AUTO_TEST_CASE(folders_are_found_by_what_the_user_calls_them) {
+    const std::string longName(70, 'n');
+    Library library({"A/B/x.v2o", "C/B/x.v2o", (longName + "1/x.v2o").c_str(), (longName + "2/x.v2o").c_str()});
+    const auto list = library.open();
+    for (const char* path : {"Local", "Local/A", "Local/A/B", "Local/C/B"})
+        BOOST_TEST(list->getFolderPath(list->findNamedFolder(path)) == path);
+    for (const std::string& path : {std::string("Local/B"), std::string(), "Local/" + longName.substr(0, 63)})
+        BOOST_TEST(!list->findNamedFolder(path)); // of two that are called the same nobody knows which was meant
+}
+
 BOOST_AUTO_TEST_CASE(presetFolders) {
     Library library({"A/B/Deep/x.v2o", "A/y.v2o", "C/z.fxp", "1/2/3/4/5/6/7/8/9/x.v2o", "Größe/x.v2o"});
     const auto list = library.open();

@@ -165,6 +165,8 @@ void AM_View_PresetManager::openTree() {
 void AM_View_PresetManager::changeVisibility(bool shows, unsigned layers, bool withSiblings) {
     const bool wasVisible = isVisible();
     PresetPane::changeVisibility(shows, layers, withSiblings);
+    if (!isVisible())
+        getInterface().forgetChosenFolder();
     if (wasVisible || !isVisible() || getListName())
         return;
     getInterface().showFolderOfPreset();
@@ -172,7 +174,7 @@ void AM_View_PresetManager::changeVisibility(bool shows, unsigned layers, bool w
 }
 
 void AM_View_PresetManager::choose(PresetFolder& folder) {
-    getInterface().setModulePresetFolder(&folder, getListName());
+    getInterface().choosePresetFolder(folder, getListName());
 }
 
 // --- The mouse
@@ -247,12 +249,8 @@ bool AM_View_PresetManager::mouseDragDrop(AM_Point point, int modifiers, int typ
 void AM_View_PresetManager::timer() {
     setTimerEnabled(false);
     const std::optional<Drop> dropped = std::exchange(drop, {});
-    ModulePresetList* const list = getInterface().getModulePresetList(getListName());
-    PresetFolder* const folder = dropped ? findFolder(dropped->folder) : nullptr;
-    if (!list || !folder)
-        return;
-    list->copyPresets(dropped->paths.c_str(), *folder, dropped->copies);
-    getInterface().reloadCurrentFolder(getListName());
+    if (PresetFolder* const folder = dropped ? findFolder(dropped->folder) : nullptr)
+        getInterface().dropPresets(dropped->paths, *folder, dropped->copies, getListName());
 }
 
 // --- Menus

@@ -42,17 +42,6 @@ struct CopiedPreset {
 SharedClipboard<CopiedPreset> clipboard;
 std::atomic<int> numBars = 0;
 
-/// Whether saving under this name replaces the file that the sound came from, and no other.
-bool isOwnFile(AM_View_Interface& viewInterface, const std::string& name) {
-    PresetFolder* const root = viewInterface.getModulePresetRoot(nullptr);
-    const AM_ParamInfo* const parameter = viewInterface.findParameter("PCore", "PFold");
-    const PresetFolder* const folder =
-        root && parameter ? root->findByPath(viewInterface.getParameterValue(parameter->ParamID).text()) : nullptr;
-    return folder && viewInterface.getSavePath(name, nullptr) == toDiskPath(folder->getFolderObject().getPath()) +
-                                                                     name + "." +
-                                                                     viewInterface.getPresetSuffix(nullptr);
-}
-
 } // namespace
 
 const AM_ControlTypeInfo AM_View_PresetSaver::typeInfo = {"PresetSaver", 26, 12, 0x1700,
@@ -141,7 +130,8 @@ void AM_View_PresetSaver::saveAtOnce(int modifiers) {
         getViewMan()->openSavePresetDialog(nullptr);
         return;
     }
-    viewInterface.savePresetFile(name, nullptr, isOwnFile(viewInterface, name), false, [&viewInterface, modifiers] {
+    const bool isOwnFile = viewInterface.getSavePath(name, nullptr) == viewInterface.getFileOfSound();
+    viewInterface.savePresetFile(name, nullptr, isOwnFile, false, [&viewInterface, modifiers] {
         if (modifiers & platform::ModifierControl)
             viewInterface.stepPreset(nullptr);
         else if (modifiers & platform::ModifierShift)

@@ -102,7 +102,7 @@ void AM_ViewControl_StateUndo::apply(const State& state) const {
     if (!viewMan || state.text.empty())
         return;
     AM_View_Interface& interface = *viewMan->getInterface();
-    viewMan->soundReplaced();
+    interface.soundReplaced();
     interface.setStateInfo(state.text, nullptr, AM_LockedParameters::Follow);
     interface.setPresetDisplayName(state.displayName, state.extension);
     interface.nativePresetChanged(state.displayName.c_str());

@@ -67,7 +67,6 @@ AM_ViewMan::~AM_ViewMan() {
             AM_STD::debugLog("Records Still existing: %d", left);
         else if (record.preferences)
             record.preferences->storePreferences(pluginDescription);
-        viewInterface.notifyPresetName();
     }
 
     messageBoxQueue.clear();

@@ -188,9 +188,11 @@ BOOST_AUTO_TEST_CASE(presets_are_dragged_to_another_folder) {
     browser.refresh();
     browser.tick();
     BOOST_TEST((browser.exists("A.v2o") && browser.exists("Bells/A.v2o") && browser.exists("Bells/B.v2o")));
+    BOOST_TEST(browser.getText("PCore:PFold") == "Local");
     browser.drop(browser.folder(1), AM_DragDropType_PresetFile, dragged);
     browser.tick();
     BOOST_TEST(browser.listed() == "CD");
+    BOOST_TEST(browser.getText("PCore:PFold") + "/" + browser.name() == "Local/Bells/A 1.v2o"); // it still plays
     BOOST_TEST(browser.read(browser.presets() / "Bells/B 1.v2o") == presetText(2)); // the copy is still there
 
     BOOST_TEST(!browser.drop(browser.folder(5), AM_DragDropType_PresetFile, dragged));
@@ -503,6 +505,73 @@ BOOST_AUTO_TEST_CASE(the_bar_saves_at_once_only_over_its_own_file) {
     browser.click("Save", platform::ModifierAlt);
     browser.type("Fresh\n"); // the dialog asks for a name
     BOOST_TEST(browser.exists("Bells/Fresh.v2o"));
+}
+
+BOOST_AUTO_TEST_CASE(save_replaces_what_the_bar_shows_wherever_the_user_has_looked) {
+    Browser browser;
+    browser.writePreset("Bells/A.v2o", 6);
+    browser.refresh();
+    const auto load = [&](int folder, int preset) {
+        browser.click(browser.folder(folder));
+        browser.click(browser.preset(preset));
+    };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"window closed",
+         [&] {
+             browser.close();
+             browser.open();
+             browser.interface().presentPresetChanged(); // as hosts do
+         }},
+        {"browser closed",
+         [&] {
+             browser.find("Page").hide();
+             browser.find("Page").show();
+         }},
+        {"undo",
+         [&] {
+             browser.click(browser.preset(1));
+             browser.viewMan().undo();
+         }},
+        {"song",
+         [&] {
+             const std::string song = browser.interface().getStateInfo();
+             browser.click(browser.preset(1));
+             browser.click(browser.folder(1));
+             browser.engine.setStateInfo(song.data(), static_cast<int>(song.size()), true);
+             browser.getMarks().markState();
+             browser.getMarks().markPreset();
+             browser.tick();
+         }},
+    };
+    int tune = 10;
+    for (const auto& [name, meanwhile] : cases)
+        BOOST_TEST_CONTEXT(name) {
+            load(0, 0);
+            browser.set("OSC1:Tune", static_cast<float>(++tune));
+            browser.click(browser.folder(1)); // only to look
+            meanwhile();
+            BOOST_TEST(browser.name() == "A.v2o");
+            browser.click("Save", platform::ModifierAlt);
+            BOOST_TEST(!browser.viewMan().getOverlays().isDialogOpen());
+            BOOST_TEST(browser.read(browser.presets() / "A.v2o").find("Tune=" + std::to_string(tune)) !=
+                       std::string::npos);
+            BOOST_TEST(browser.read(browser.presets() / "Bells/A.v2o") == presetText(6));
+            BOOST_TEST(browser.listed() == "ABCD"); // where it is now
+        }
+}
+
+BOOST_AUTO_TEST_CASE(a_sound_without_a_folder_goes_to_the_first_one) {
+    Browser browser;
+    for (const char* name : {"A.v2o", "B.v2o", "C.v2o", "D.v2o"})
+        std::filesystem::remove(browser.presets() / name);
+    browser.writePreset("Bells/F.v2o", 6);
+    browser.refresh();
+    browser.find("Page").hide();
+    browser.find("Page").show();
+    BOOST_TEST(browser.listed() == "EF");
+    browser.click("Save");
+    browser.type("Fresh\n");
+    BOOST_TEST(browser.exists("Fresh.v2o"));
 }
 
 BOOST_AUTO_TEST_CASE(the_bar_chooses_the_format) {
