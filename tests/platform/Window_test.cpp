@@ -470,6 +470,21 @@ BOOST_AUTO_TEST_CASE(from_one_editor_to_another_whose_host_takes_drops_itself) {
     check(source.client.take(), {"dragged 420.476"});
 }
 
+BOOST_AUTO_TEST_CASE(keys_count_as_they_were_when_the_button_went_up) {
+    Editor source(100, 50), target(500, 50);
+    TestDisplay& display = source.display;
+    source.client.onPress = [&] { source.window->getDragDrop().doDragDrop(AM_DragDropType_PresetFile, "/x.v2o", ""); };
+    display.move(110, 60);
+    display.press();
+    source.run();
+    display.move(530, 80);
+    display.keyDown(key::Control);
+    BOOST_TEST(target.waitFor("over 30 30 m4 type 1", [&] { source.run(); }));
+    display.release();
+    display.keyUp(key::Control);
+    BOOST_TEST(target.waitFor("drop 30 30 m4 type 1 '/x.v2o'", [&] { source.run(); }));
+}
+
 BOOST_AUTO_TEST_CASE(onto_itself_cancelled_and_refused) {
     Editor editor(100, 50);
     TestDisplay& display = editor.display;

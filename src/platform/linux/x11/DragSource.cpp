@@ -96,7 +96,7 @@ std::optional<float> DragSource::update() {
         if (!isAnswerDue && hasMoved)
             followPointer();
         if (isReleased && !isAnswerDue && isAccepted) {
-            sendToTarget(XdndDrop, 0, time, 0, 0);
+            sendToTarget(XdndDrop, 0, time, releaseState, 0); // other programs don't read it
             deadline = Clock::now() + patience;
             stage = Stage::Dropped;
         } else if (isReleased && !isAnswerDue) {

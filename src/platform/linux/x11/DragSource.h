@@ -20,7 +20,10 @@ public:
 
     void movePointer(int rootX, int rootY, xcb_timestamp_t eventTime);
     void press() { isReleased = false; }
-    void release() { isReleased = true; }
+    void release(uint16_t state) {
+        isReleased = true;
+        releaseState = state;
+    }
     void handleMessage(const xcb_client_message_event_t& message);
     void handleRequest(const xcb_selection_request_event_t& request) { answerRequest(connection, request, offers); }
 
@@ -46,6 +49,7 @@ private:
     int startX = 0, startY = 0, x = 0, y = 0;
     xcb_timestamp_t time = XCB_CURRENT_TIME;
     bool isReleased = true, hasMoved = false;
+    uint16_t releaseState = 0; // of keys and buttons
 
     xcb_window_t target = XCB_NONE;
     bool isAnswerDue = false, isAccepted = false;

@@ -67,6 +67,7 @@ DropTarget::News DropTarget::handleMessage(const xcb_client_message_event_t& mes
     }
     if (message.type == connection.atom(XdndDrop)) {
         dropTime = message.data.data32[2];
+        dropState = message.data.data32[3];
         isFetching = true;
         items.clear();
         return fetchNext();
@@ -146,7 +147,10 @@ DropTarget::News DropTarget::report(decltype(News::kind) kind) const {
     news.kind = kind;
     news.x = x;
     news.y = y;
-    news.modifiers = modifiersOf(connection.queryPointer().modifiers);
+    // An editor says which keys were held as the button went up; by now they may not be. The state holds the button.
+    constexpr uint32_t buttons = XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3;
+    const bool isKnown = kind == News::Dropped && dropState <= UINT16_MAX && dropState & buttons;
+    news.modifiers = modifiersOf(isKnown ? static_cast<uint16_t>(dropState) : connection.queryPointer().modifiers);
     if (!wanted.empty())
         news.type = wanted.back() == UriList ? AM_DragDropType_MidiFile : dragType(wanted.back());
     return news;

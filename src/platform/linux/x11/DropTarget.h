@@ -43,6 +43,7 @@ private:
 
     bool isFetching = false;
     xcb_timestamp_t dropTime = XCB_CURRENT_TIME;
+    uint32_t dropState = 0;
     std::vector<Item> items;
     Clock::time_point deadline;
 };

@@ -287,7 +287,7 @@ void X11Window::handleRelease(const xcb_button_release_event_t& event) {
     heldButton = 0;
     dragSource->movePointer(event.root_x, event.root_y, event.time);
     const bool endsDrag = dragSource->isButtonHeld();
-    dragSource->release();
+    dragSource->release(event.state);
     if (endsDrag)
         tellOfDragEnd();
     else
