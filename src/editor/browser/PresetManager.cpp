@@ -126,7 +126,7 @@ PresetFolder* AM_View_PresetManager::folderAtPoint(AM_Point point) const {
     return folder;
 }
 
-/// Opens a long tree down to the preferred level and to the current folder, and scrolls there.
+/// Opens the tree down to the current folder, a long one otherwise to the preferred level, and scrolls there.
 void AM_View_PresetManager::openTree() {
     PresetFolder* const root = getRoot();
     const PresetFolder* const current = getCurrentFolder();
@@ -134,22 +134,22 @@ void AM_View_PresetManager::openTree() {
         debugLog(root ? "currentFolder is NULL\n" : "presetFolders is NULL\n");
         return;
     }
-    if (PresetFolder::countFolders(root, true) > k_ShortTree) {
-        std::vector<PresetFolder*> around; // the folder and those that it lies in
-        bool isBefore = true;
-        for (PresetFolder* folder = root; folder; folder = folder->getNext()) {
+    const bool isLong = PresetFolder::countFolders(root, true) > k_ShortTree;
+    std::vector<PresetFolder*> around; // the folder and those that it lies in
+    bool isBefore = true;
+    for (PresetFolder* folder = root; folder; folder = folder->getNext()) {
+        if (isLong)
             folder->setCollapsed(expansionLevel < k_AllLevels && folder->getDepth() > expansionLevel);
-            if (!isBefore)
-                continue;
-            while (!around.empty() && around.back()->getDepth() >= folder->getDepth())
-                around.pop_back();
-            isBefore = folder != current;
-            if (isBefore)
-                around.push_back(folder);
-        }
-        for (PresetFolder* const folder : around)
-            folder->setCollapsed(false);
+        if (!isBefore)
+            continue;
+        while (!around.empty() && around.back()->getDepth() >= folder->getDepth())
+            around.pop_back();
+        isBefore = folder != current;
+        if (isBefore)
+            around.push_back(folder);
     }
+    for (PresetFolder* const folder : around)
+        folder->setCollapsed(false);
 
     // The beginning of the branch, when both fit.
     int row = 0, branchRow = 0;

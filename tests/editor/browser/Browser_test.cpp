@@ -128,6 +128,18 @@ BOOST_AUTO_TEST_CASE(it_opens_where_the_sound_comes_from) {
         std::filesystem::remove(browser.presets() / name);
     browser.writePreset("Bells/F.v2o", 6);
     BOOST_TEST(reopen() == "EF");
+
+    browser.writePreset("Bells/Soft/G.v2o", 7);
+    browser.writePreset("Bells/Soft/H.v2o", 8);
+    browser.refresh();
+    PresetFolder* const bells = browser.interface().getModulePresetRoot(nullptr)->getNext();
+    browser.interface().setModulePresetFolder(bells->getNext(), nullptr);
+    browser.tick();
+    browser.click(browser.preset(0));
+    bells->setCollapsed(true);
+    browser.click(browser.folder(0));
+    BOOST_TEST(reopen() == "GH");
+    BOOST_TEST(!bells->isCollapsed());
 }
 
 BOOST_AUTO_TEST_CASE(steps_go_on_from_what_the_user_sees) {
