@@ -46,6 +46,13 @@ void AM_View_Interface::convertPresets(std::vector<AM_String> files) {
         conversions.push_back(std::make_unique<PresetConversion>(std::move(engine), std::move(files), saveFormat));
 }
 
+int AM_View_Interface::getNumUnconverted() const {
+    int number = 0;
+    for (const auto& conversion : conversions)
+        number += conversion->getTotal() - conversion->getPosition();
+    return number;
+}
+
 void AM_View_Interface::continueConversion() {
     using namespace std::chrono;
     constexpr auto longest = 10ms; // the host's window waits for it
@@ -55,6 +62,8 @@ void AM_View_Interface::continueConversion() {
     const auto start = steady_clock::now();
     while (!conversion.isDone() && steady_clock::now() - start < longest)
         conversion.convertNext();
+    viewMan->showInfo(0, 1, {}, "Presets converted",
+                      AM_STD::formatText("%d of %d", conversion.getPosition(), conversion.getTotal()));
     if (!conversion.isDone())
         return;
 

@@ -12,6 +12,8 @@ public:
 
     bool isDone() const { return next == files.size(); }
     void convertNext();
+    int getTotal() const { return static_cast<int>(files.size()); }
+    int getPosition() const { return static_cast<int>(next); }
     int getCount() const { return count; } // of those that are saved
     int getFormat() const { return view.getSaveFormat(); }
     SaveReport& getReport() { return view.getSaveReport(); }

@@ -197,6 +197,7 @@ public:
     /// Saves files of the current folder of the product's presets again in the present format: some every tick, while
     /// the editor is open. Then the list is read anew.
     void convertPresets(std::vector<AM_String> files);
+    int getNumUnconverted() const;                          // files that are still to come
     SaveReport& getSaveReport() { return saveReport; }      // what the user will hear of on the next tick
     void setSaveFormat(int format) { saveFormat = format; } // AM_SaveFormat
     int getSaveFormat() const { return saveFormat; }

@@ -61,6 +61,7 @@ AM_ViewMan::~AM_ViewMan() {
         rootControl->unregisterPreferences(true);
 
     if (isInitialized) {
+        keepUnconverted();
         AM_ViewInstanceRecord& record = getInstanceRecord();
         preferences.forgetDefaults();
         if (const int left = --record.openViews; left > 0)
@@ -197,6 +198,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     updateUndoButtons();
     announcePresetName();
     scheduleModulatorActivityUpdate(true);
+    tellOfUnconverted();
     viewInterface.pumpMessages();
 
     pendingThemeIndex = -1; // what the preferences say has been loaded

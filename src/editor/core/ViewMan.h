@@ -378,6 +378,8 @@ private:
     void endTextInput();
     void walkHistory(AM_UndoObject* (*find)(AM_UndoObject*), void (*walk)(AM_UndoObject&, bool));
     std::string getInitialSkinName();
+    void keepUnconverted(); // how many presets were still to be converted, for the next opening to tell
+    void tellOfUnconverted();
     void applyGraphicsGamma(); // reads the images anew when it has changed
     int gammaInUse = 2;
 

@@ -25,6 +25,7 @@ constexpr int k_MaxSkins = 10;
 constexpr char k_DefaultSkin[] = "DefaultSkin";
 constexpr char k_Gamma[] = "Graphics Gamma";
 constexpr char k_Antialiasing[] = "Text Antialiasing";
+constexpr char k_Unconverted[] = "Unconverted Presets";
 
 const std::vector<AM_PreferenceDescription>& getOwnPreferences() {
     static const std::vector<std::string> noYes = {"NO", "YES"};
@@ -137,6 +138,20 @@ void AM_ViewMan::readDefaultSkin() {
     }
     if (!graphics) // the first ones will be read with it
         gammaInUse = getGraphicsGamma();
+}
+
+void AM_ViewMan::keepUnconverted() {
+    if (const int number = viewInterface.getNumUnconverted())
+        preferences.setQuietly("AllViews", k_Unconverted, std::to_string(number).c_str(), 0, k_ViewType, true);
+}
+
+void AM_ViewMan::tellOfUnconverted() {
+    const char* const stored = preferences.getPreference("AllViews", k_Unconverted, 0);
+    if (!stored || !std::strcmp(stored, "0"))
+        return;
+    showMessageBox("Preset Conversion",
+                   AM_STD::formatText("The editor was closed before all presets were converted: %s are left.", stored));
+    preferences.setQuietly("AllViews", k_Unconverted, "0", 0, k_ViewType, true);
 }
 
 void AM_ViewMan::unregisterViewsPreferenceListeners() {

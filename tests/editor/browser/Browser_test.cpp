@@ -488,9 +488,20 @@ BOOST_AUTO_TEST_CASE(conversion_and_what_sounds_meanwhile_leave_each_other_alone
 
     browser.choose(browser.preset(0), 's');
     browser.choose(browser.preset(0), 'c');
+    int converted = 0;
     browser.close(); // ends it between two files
-    BOOST_TEST(browser.exists("Many/1000.v2o.bak1"));
-    BOOST_TEST(!browser.exists("Many/1199.v2o.bak1"));
+    while (browser.exists("Many/" + std::to_string(1000 + converted) + ".v2o.bak1"))
+        ++converted;
+    BOOST_TEST((converted > 0 && converted < number));
+    const auto takeMessage = [&] {
+        browser.open();
+        const bool isShown = browser.viewMan().getCurrentMessageBox();
+        const std::string text = isShown ? browser.find("ModalMessageMessageLabel").getText() : "";
+        browser.close();
+        return text;
+    };
+    BOOST_TEST(takeMessage().find(" " + std::to_string(number - converted) + " are left") != std::string::npos);
+    BOOST_TEST(takeMessage() == "");
 }
 
 BOOST_AUTO_TEST_CASE(the_bar_saves_at_once_only_over_its_own_file) {
