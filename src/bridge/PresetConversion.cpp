@@ -30,12 +30,10 @@ bool PresetConversion::convert(const AM_File& file) {
     const PresetListItem preset(std::make_unique<AM_File>(file));
     const std::string& name = preset.getName();
     debugLog("PresetConvertAction %s", name);
-    if (view.loadPresetFile(preset, nullptr, true)) {
-        view.setPresetDisplayName(name, preset.getExtension()); // it is no copy under another name
-        return view.backUpPreset(name, nullptr) && view.savePresetFile(name, nullptr, true, true);
-    }
-    view.getSaveReport().addFailure(toDiskPath(file.getPath()), "it can't be read as a preset");
-    return false;
+    if (!view.loadPresetFile(preset, nullptr, true))
+        return false;
+    view.setPresetDisplayName(name, preset.getExtension()); // it is no copy under another name
+    return view.backUpPreset(name, nullptr) && view.savePresetFile(name, nullptr, true, true);
 }
 
 // The editor's side
@@ -67,7 +65,7 @@ void AM_View_Interface::continueConversion() {
     if (!conversion.isDone())
         return;
 
-    showSaveReport(conversion.getReport());
+    showReports(conversion.getView());
     if (conversion.getCount() > 0 && conversion.getFormat() == AM_Save_NKS)
         viewMan->showMessageBox("Preset Conversion",
                                 AM_STD::formatText("%d presets saved as .nksf. Please go to preferences in your NKS "

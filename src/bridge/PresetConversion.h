@@ -16,7 +16,7 @@ public:
     int getPosition() const { return static_cast<int>(next); }
     int getCount() const { return count; } // of those that are saved
     int getFormat() const { return view.getSaveFormat(); }
-    SaveReport& getReport() { return view.getSaveReport(); }
+    AM_View_Interface& getView() { return view; }
 
 private:
     bool convert(const AM_File& file);

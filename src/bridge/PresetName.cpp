@@ -20,11 +20,12 @@ std::string joinPresetName(std::string_view name, std::string_view extension, si
 }
 
 PresetNameParts splitPresetName(const std::string& text) {
-    PresetNameParts parts{text, {}}; // a name may have dots of its own
-    AM_STD::removeExtension(parts.name, k_PresetExtensions);
-    if (parts.name.size() < text.size())
-        parts.extension = text.substr(parts.name.size() + 1);
-    return parts;
+    std::string name = text; // it may have dots of its own
+    AM_STD::toLower(name.data(), text.c_str());
+    AM_STD::removeExtension(name, k_PresetExtensions);
+    if (name.size() == text.size())
+        return {text, {}};
+    return {text.substr(0, name.size()), text.substr(name.size() + 1)};
 }
 
 bool isProgramNameOf(std::string_view program, std::string_view presetName) {

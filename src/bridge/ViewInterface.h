@@ -166,6 +166,7 @@ public:
     void externSetPresetName(const char* name);         // the host has renamed the program
 
     // --- Loading (ViewInterface_loading.cpp). False when nothing was loaded: sound and names are unchanged then.
+    // Steps pass over what can't be; of a single preset the user hears on the next tick.
     bool goNextPreset(const char* listName);
     bool stepPreset(const char* listName); // to the one before
     bool loadPresetFile(const PresetListItem& item, const char* listName, bool keepName = false);
@@ -245,7 +246,8 @@ private:
     bool loadNeighbour(const char* listName, bool forward);
     const AM_ParamInfo* findTuningMode(const ModulePresetList& list);
     bool setTuning(const ModulePresetList& list, std::string_view notes);
-    bool loadTuning(const PresetListItem& item, const ModulePresetList& list);
+    bool loadTuning(const PresetListItem& item, const ModulePresetList& list, SaveReport& report);
+    bool loadPresetFile(const PresetListItem& item, const char* listName, bool keepName, SaveReport& report);
     AM_ObjectNameRecord* findListModule(const char* listName);
     std::optional<SaveTarget> findSaveTarget(const std::string& name, const char* listName, SaveReport& report);
     bool askToReplace(const SaveTarget& target, const std::string& name, const char* listName, bool withoutRefresh,
@@ -255,11 +257,11 @@ private:
     bool writeNksFile(const std::string& path, const std::string& name);
 
     void continueConversion();
-    void showSaveReport(SaveReport& report);
+    void showReports(AM_View_Interface& work); // of its own, or of a conversion
 
     EditorClient* viewMan = nullptr;
     ErrorBoxes errorBoxes;
-    SaveReport saveReport;
+    SaveReport saveReport, loadReport;
     std::vector<Connections> connections; // by parameter
     std::vector<bool> shownModules;       // by module
     std::vector<std::string> valueTexts;  // names of the modules, by the value that selects them

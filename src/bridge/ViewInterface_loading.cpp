@@ -5,6 +5,7 @@
 #include "bridge/ViewInterface.h"
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "model/Object.h"
 #include "model/ParamInfo.h"
 #include "storage/ModulePresetList.h"
@@ -53,8 +54,9 @@ bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
     PresetListItem* item = current ? following(current) : list->getItems();
     bool isLoaded = false;
     // What can't be loaded is passed over, at most once round all folders.
+    SaveReport unheard;
     for (int left = PresetFolder::countFolders(list->getPresetFolders(), true);; --left) {
-        while (item && !(isLoaded = loadPresetFile(*item, listName)))
+        while (item && !(isLoaded = loadPresetFile(*item, listName, false, unheard)))
             item = following(item);
         if (isLoaded || left == 0)
             break;
@@ -68,19 +70,21 @@ bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
 
 // Files
 
-static bool readFile(const AM_FileObject& object, std::string& content) {
+static bool readFile(const AM_FileObject& object, std::string& content, SaveReport& report) {
     constexpr int64_t largest = 64 << 20; // bytes; no preset comes near
     AM_File file(object.getPath());
-    if (file.open(0) != 0) {
+    const std::string path = toDiskPath(object.getPath());
+    // To open one that has gone would tell the user by itself.
+    if (const AM_FileErr error = AM_FileObject(object.getPath()).getType() == 0 ? ENOENT : file.open(0)) {
         debugLog("Eeek, AM_FileErr occurred on AM_File->open()\n");
-        return false;
+        return report.add(path, error);
     }
     const AM_FileErr error = file.readContent(content, largest);
     if (error)
         debugLog(error == EFBIG    ? "Eeek, AM_FileErr occurred on AM_File->size()\n"
                  : error == ENOMEM ? "Eeek, couldn't allocate enough memory for File\n"
                                    : "Eeek, AM_FileErr occurred on AM_File->readBytes()\n");
-    return !error;
+    return report.add(path, error);
 }
 
 const AM_ParamInfo* AM_View_Interface::findTuningMode(const ModulePresetList& list) {
@@ -101,13 +105,20 @@ bool AM_View_Interface::setTuning(const ModulePresetList& list, std::string_view
     return true;
 }
 
-bool AM_View_Interface::loadTuning(const PresetListItem& item, const ModulePresetList& list) {
-    if (!item.getFileObject())
+bool AM_View_Interface::loadTuning(const PresetListItem& item, const ModulePresetList& list, SaveReport& report) {
+    const AM_FileObject* const file = item.getFileObject();
+    if (!file)
         return setTuning(list, {});
-    std::string content; // the list takes "Neptun" for a tuning, too
-    if (!AM_TuneFile::isExtensionSupported(item.getExtension().c_str()) || !readFile(*item.getFileObject(), content))
+    std::string content;
+    if (!readFile(*file, content, report))
         return false;
-    const AM_TuneFile tuning(item.getExtension().c_str(), content.c_str());
+    AM_TuneFile tuning; // the list takes "Neptun" for one, too
+    if (AM_TuneFile::isExtensionSupported(item.getExtension().c_str()))
+        tuning.parse(item.getExtension().c_str(), content.c_str());
+    if (tuning.isEmpty()) {
+        report.addFailure(toDiskPath(file->getPath()), "it holds no tuning in the AnaMark format");
+        return false;
+    }
     std::array<float, 128> notes;
     for (int note = 0; note < static_cast<int>(notes.size()); ++note)
         notes[note] = tuning.getTargetNote(note);
@@ -115,23 +126,30 @@ bool AM_View_Interface::loadTuning(const PresetListItem& item, const ModulePrese
 }
 
 bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* listName, bool keepName) {
+    return loadPresetFile(item, listName, keepName, loadReport);
+}
+
+bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* listName, bool keepName,
+                                       SaveReport& report) {
     // Whoever hears of the change may read the list anew, and the item is gone.
     const std::string name = item.getName(), extension = item.getExtension();
+    std::string kind = extension; // "X.V2O" comes from another system
+    AM_STD::toLower(kind.data(), extension.c_str());
     ModulePresetList* const list = getModulePresetList(listName);
     const bool isMainList = !listName || !std::strcmp(listName, ModulePresetList::mainListName);
     const std::string nameBefore = list ? list->presetName : "", folderBefore = getCoreText("PFold");
     const std::string folder = list ? list->getFolderPath(item.getFolder()) : "";
 
     if (list && list->getSelector() == AM_Presets_Tuning) {
-        if (!loadTuning(item, *list))
+        if (!loadTuning(item, *list, report))
             return false;
     } else {
         std::string content;
-        if (!item.getFileObject() || !readFile(*item.getFileObject(), content))
+        if (!item.getFileObject() || !readFile(*item.getFileObject(), content, report))
             return false;
-        const std::optional<std::string> text = readPresetFile(content, extension);
+        const std::optional<std::string> text = readPresetFile(content, kind);
         if (!text || !setStateInfo(*text, listName)) {
-            debugLog("no preset: %s.%s", name, extension);
+            report.addFailure(toDiskPath(item.getFileObject()->getPath()), "it is damaged, or no preset");
             return false;
         }
         if (const AM_ObjectNameRecord* const module = findListModule(listName))
@@ -142,7 +160,7 @@ bool AM_View_Interface::loadPresetFile(const PresetListItem& item, const char* l
 
     // A preset text can ask to keep the name.
     const AM_ParamInfo* const isNamed = isMainList ? findParameter("PCore", "PName") : nullptr;
-    const bool takesName = extension != "v2o" || !isNamed || getParameterValue(isNamed->ParamID).number() > 0;
+    const bool takesName = kind != "v2o" || !isNamed || getParameterValue(isNamed->ParamID).number() > 0;
     if (takesName)
         setPresetDisplayName(name, extension, listName);
     if (isMainList) {

@@ -43,16 +43,20 @@ void AM_View_Interface::pumpMessages() {
         return;
     showOutsideChanges();
     errorBoxes.showIn(*viewMan);
-    showSaveReport(saveReport);
-    for (ModulePresetList* list = presetLists.get(); list; list = list->getNext())
-        showSaveReport(list->saveReport);
+    showReports(*this);
     continueConversion();
     deliverMessages();
 }
 
-void AM_View_Interface::showSaveReport(SaveReport& report) {
-    if (!report.isEmpty())
-        viewMan->showMessageBox("Not saved", std::exchange(report, {}).getText());
+void AM_View_Interface::showReports(AM_View_Interface& work) {
+    const auto show = [this](SaveReport& report, const char* title, const char* action) {
+        if (!report.isEmpty())
+            viewMan->showMessageBox(title, std::exchange(report, {}).getText(action));
+    };
+    show(work.loadReport, "Not loaded", "read from");
+    show(work.saveReport, "Not saved", "written to");
+    for (ModulePresetList* list = work.presetLists.get(); list; list = list->getNext())
+        show(list->saveReport, "Not saved", "written to");
 }
 
 void AM_View_Interface::showOutsideChanges() {

@@ -12,7 +12,7 @@ bool SaveReport::add(const std::string& diskPath, int error) {
 }
 
 void SaveReport::addFailure(const std::string& diskPath, const std::string& newReason) {
-    AM_STD::debugLog("can't write %s: %s", diskPath, newReason);
+    AM_STD::debugLog("%s: %s", diskPath, newReason);
     if (++numFailures == 1) {
         const size_t separator = diskPath.find_last_not_of('/') == std::string::npos
                                      ? std::string::npos
@@ -23,7 +23,7 @@ void SaveReport::addFailure(const std::string& diskPath, const std::string& newR
     }
 }
 
-std::string SaveReport::getText() const {
+std::string SaveReport::getText(const char* action) const {
     const std::string others = numFailures > 1 ? AM_STD::formatText(" and %d more", numFailures - 1) : "";
-    return AM_STD::formatText("\"%s\"%s couldn't be written to %s: %s.", name, others, folder, reason);
+    return AM_STD::formatText("\"%s\"%s couldn't be %s %s: %s.", name, others, action, folder, reason);
 }

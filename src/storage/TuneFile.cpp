@@ -51,10 +51,12 @@ void AM_TuneFile::parseSection(const char* content) {
         if (value)
             value += 1 + std::strspn(value + 1, " \t");
         float cents = 0;
-        if (value && AM_STD::scanFloat(value, &cents) > 0 && std::isfinite(cents))
+        if (value && AM_STD::scanFloat(value, &cents) > 0 && std::isfinite(cents)) {
             targets[note] = cents * k_SemitonesPerCent;
-        else
+            ++numNotes;
+        } else {
             AM_STD::debugLog("bad line! found vars: %d", 0);
+        }
     }
 }
 

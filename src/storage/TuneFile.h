@@ -11,9 +11,11 @@ public:
     /// Changes only the notes that the text names.
     void parse(const char* extension, const char* content);
     float getTargetNote(int note) const;
+    bool isEmpty() const { return numNotes == 0; } // no text has named a note
 
 private:
     void parseSection(const char* content);
 
     float targets[128];
+    int numNotes = 0;
 };

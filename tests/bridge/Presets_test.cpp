@@ -117,6 +117,7 @@ BOOST_AUTO_TEST_CASE(every_kind_of_file_loads_and_whatever_is_none_changes_nothi
         {"three.vstpreset", "", "5 three.vstpreset"},
         {"two.vstpreset", "", "6 two.vstpreset"},
         {"nks.nksf", "", "7 nks.nksf"},
+        {"LOUD.V2O", presetText(8), "8 LOUD.V2O"},
         {"empty.v2o", " ", ""},
         {"picture.v2o", "\x89PNG\r\n", ""},
         {"short.fxp", std::string(60, 'x'), ""},
@@ -143,6 +144,11 @@ BOOST_AUTO_TEST_CASE(every_kind_of_file_loads_and_whatever_is_none_changes_nothi
                        boost::test_tools::per_element());
         }
         BOOST_TEST(getSound() == sound, test.name);
+        // The user hears of what can't be read.
+        studio->view.pumpMessages();
+        const Strings boxes = std::exchange(studio->editor.boxes, {});
+        BOOST_TEST(boxes.size() == (test.sound.empty() ? 1u : 0u));
+        BOOST_TEST((boxes.empty() || boxes[0].starts_with("Not loaded: \"" + std::string(test.name) + "\"")));
     }
 }
 
@@ -466,6 +472,7 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     AM_View_Interface& view = studio->view;
     folder.write(folder.data / "Tunefiles/High.tun", "[Tuning]\nnote 0=100\nnote 60=6050\n");
     folder.write(folder.data / "Tunefiles/Neptun", "the planet");
+    folder.write(folder.data / "Tunefiles/Scale.tun", "! renamed.scl\n 12\n 16/15\n 9/8\n");
     const std::string list = view.getTuningLocation(view.findParameter("VCC", "MTunN"));
     BOOST_TEST(list == "VCC Tuning");
     BOOST_TEST(view.getTuningLocation(nullptr) == "not applicable");
@@ -473,7 +480,12 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     const PresetListItem& none = *view.getPresetItems(list.c_str());
     const int mode = studio->find("VCC", "MTunS"), table = studio->find("VCC", "MTunT");
     BOOST_TEST(view.loadPresetFile(*none.getNext(true), list.c_str()));
-    BOOST_TEST(!view.loadPresetFile(*none.getNext(true)->getNext(true), list.c_str()));
+    for (const PresetListItem* item = none.getNext(true)->getNext(true); item; item = item->getNext(true)) {
+        BOOST_TEST(!view.loadPresetFile(*item, list.c_str()));
+        view.pumpMessages();
+        const Strings boxes = std::exchange(studio->editor.boxes, {});
+        BOOST_TEST((boxes.size() == 1 && boxes[0].find("no tuning") != std::string::npos));
+    }
     BOOST_TEST(view.getParameterValue(mode).number() == 1);
     const std::string state = view.getStateInfo(list.c_str());
     BOOST_TEST(state.size() == 512);

@@ -110,6 +110,8 @@ BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
     BOOST_TEST(browser.tune() == 2);
     BOOST_TEST(browser.countUndoSteps() == steps);
     BOOST_TEST(browser.selected() == "B");
+    browser.tick();
+    BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"A.v2o\" couldn't be read from"));
 }
 
 BOOST_AUTO_TEST_CASE(it_opens_where_the_sound_comes_from) {
@@ -439,7 +441,7 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     browser.choose(browser.preset(0), 'c');
     while (!browser.viewMan().getCurrentMessageBox())
         browser.tick();
-    BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"Broken.fxp\" couldn't be written"));
+    BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"Broken.fxp\" couldn't be read"));
     BOOST_TEST(!browser.exists("Broken.v2o"));
     BOOST_TEST(browser.read(browser.presets() / "A.v2o.bak0") == presetText(7));
     BOOST_TEST(browser.name() == "B.v2o");
