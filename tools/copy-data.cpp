@@ -6,9 +6,9 @@
 int main(int count, char** arguments) {
     if (count != 3)
         return 2;
-    const std::string target = arguments[2];
-    ShippedCopies copies(target + "/.copied.txt");
-    const bool isComplete = copies.update(arguments[1], target);
+    const std::string source = arguments[1], target = arguments[2], list = "/.copied.txt";
+    ShippedCopies copies(target + list, source + list);
+    const bool isComplete = copies.update(source, target);
     for (const std::string& file : copies.getOldFiles())
         std::printf("The one that was here is kept: %s\n", file.c_str());
     if (isComplete && copies.saveList() == 0)

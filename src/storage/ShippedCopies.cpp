@@ -20,14 +20,21 @@ std::string getChecksum(const std::string& content) {
     return std::to_string(sum.checksum());
 }
 
+constexpr const char* ownFile = "own"; // no checksum: made by the user
+
 } // namespace
 
-ShippedCopies::ShippedCopies(const std::string& listPath) : listPath(listPath), hasList(isThere(listPath)) {
-    std::ifstream file(listPath);
+ShippedCopies::ShippedCopies(const std::string& listPath, const std::string& sourceListPath)
+    : listPath(listPath), list(readList(listPath)), sourceList(readList(sourceListPath)), hasList(isThere(listPath)) {}
+
+ShippedCopies::List ShippedCopies::readList(const std::string& path) {
+    List list;
+    std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {
         const size_t end = std::min(line.rfind('\t'), line.size());
         list[line.substr(0, end)] = line.substr(std::min(end + 1, line.size()));
     }
+    return list;
 }
 
 int ShippedCopies::saveList() const {
@@ -79,7 +86,7 @@ bool ShippedCopies::updateFile(const std::string& source, const fs::path& target
     platform::readFile(target, present);
     // An empty file is what a killed program has left.
     if (present != shipped && !present.empty()) {
-        const std::string before = known != list.end() ? known->second : hasList ? "made by himself" : "";
+        const std::string before = known != list.end() ? known->second : hasList ? ownFile : "";
         if (before.empty() ? !keepOld(target, present) : before != getChecksum(present))
             return true;
     }
@@ -87,7 +94,8 @@ bool ShippedCopies::updateFile(const std::string& source, const fs::path& target
     fs::create_directories(target.parent_path(), error);
     if ((!existed || present != shipped) && platform::replaceFile(target, shipped) != 0)
         return existed;
-    list[name] = getChecksum(shipped);
+    const auto original = sourceList.find(name);
+    list[name] = original != sourceList.end() ? original->second : sourceList.empty() ? getChecksum(shipped) : ownFile;
     return true;
 }
 

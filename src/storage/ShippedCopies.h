@@ -9,8 +9,9 @@
 /// he has changed, made or deleted stays, and everything else is new. A list beside the copies tells which is which.
 class ShippedCopies {
 public:
-    /// The list need not exist.
-    explicit ShippedCopies(const std::string& listPath);
+    /// The list need not exist. What is copied may be in use itself, with a list of its own: what its user has changed
+    /// or made counts as his in the copy, too.
+    explicit ShippedCopies(const std::string& listPath, const std::string& sourceListPath = {});
 
     /// Copies a folder; `name` stands for it in the list. False when something is missing afterwards.
     bool update(const std::filesystem::path& source, const std::filesystem::path& target,
@@ -28,9 +29,13 @@ private:
     bool updateFile(const std::string& source, const std::filesystem::path& target, const std::string& name);
     bool keepOld(const std::filesystem::path& path, const std::string& content);
 
+    /// By name: the checksum of what a file held when it was shipped. Lists of earlier versions don't have it.
+    using List = std::map<std::string, std::string>;
+    static List readList(const std::string& path);
+
     const std::string listPath;
-    /// By name: the checksum of what a file held when it was copied. Lists of earlier versions don't have it.
-    std::map<std::string, std::string> list;
+    List list;
+    const List sourceList;
     const bool hasList;
     std::vector<std::string> oldFiles;
 };
