@@ -34,6 +34,8 @@ std::string makeSkin(const AM_ControlTypeInfo* only = nullptr) {
             if (!only || type == only)
                 skin += std::string("CONTROL type='") + type->typeName + "' name='" + kind + type->typeName +
                         "' bounds='10 10 60 40' parent='Skin' layerMask='1'\n";
+    if (only) // something to stand behind, with a graphic to choose
+        skin += "CONTROL type='RoundedPane' name='Neighbour' bounds='10 10 60 40' parent='Skin' layerMask='1'\n";
     for (const std::string& line : readSettings())
         if (line.find("control='plain ") == line.npos || line.find("name='labeltext'") != line.npos)
             skin += line + "\n";
