@@ -76,7 +76,8 @@ void AM_AudioMan::processMidiController(int channel, int controller, int value, 
         handleMidiEvent(AM_Midi_Pressure, channel, -1, 0, timestamp);
         return handleMidiEvent(AM_Midi_Sustain, channel, 64, 0, timestamp);
     case 120: // "all sound off", for which panic buttons stand as well
-    case 123:
+    case 123: // hosts send it at "stop", too, and the song says anew when its pedal goes down
+        handleMidiEvent(AM_Midi_Sustain, channel, 64, 0, timestamp);
         return handleMidiEvent(AM_Midi_AllNotesOff, channel, 123, static_cast<float>(value), timestamp);
     }
     if (controller >= 120) // messages to the whole channel

@@ -97,6 +97,8 @@ void AM_AudioMan::reset() {
         const std::lock_guard guard(instanceLock);
         cutSmoother.restart();
         midiQueue.dropStruckNotes(); // while nothing rendered
+        if (nextReceiver)            // the song says anew where its pedal is
+            nextReceiver->receiveMidiEvent(AM_Midi_Sustain, 0, 64, 0, 0);
     }
     if (prepareCleanStart() && initState == Ready)
         sendLatencyToHost();

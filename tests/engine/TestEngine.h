@@ -63,6 +63,7 @@ public:
         init();
         setAudioPreference(k_Pref_BaseLatencyBuffer, latencyBuffer);
         reset();
+        module->events.clear(); // the pedal goes up
     }
     ~TestEngine() override { stopTimer(); }
     void createModules() override { addToMainLoop(module = new Inverter(this, mainLoopChannels())); }

@@ -49,6 +49,7 @@ EVERY_WRAPPER(the_pedal_holds_what_it_should) {
         {{keyUp, pedal(10, 127)}, false},
         {{pedal(5, 40), keyUp}, false},
         {{pedal(5, 127), keyUp, pedal(20, 0), pedal(20, 127)}, false},
+        {{pedal(5, 127), keyUp, {20, {0xB0, 123, 0}}, {30, {0x90, 60, 100}}, {300, {0x80, 60, 0}}}, false},
     };
     for (const auto& c : cases) {
         const auto host = PluginHost::load(plugin, {.blockSize = 512});
@@ -203,6 +204,39 @@ EVERY_WRAPPER(a_song_that_was_stopped_in_a_bend_is_in_tune_again) {
     const MidiMessage bend{0, {0xE0, 0, 127}}, wheel{0, {0xB0, 1, 127}}, pressure{0, {0xD0, 127, 0}};
     BOOST_TEST((play({bend, wheel, pressure}) != inTune));
     BOOST_TEST((play({{0, {0xB0, 121, 0}}}) == inTune));
+}
+
+EVERY_WRAPPER(a_song_that_was_stopped_with_the_pedal_down_sounds_the_same_again) {
+    const MidiMessage otherNote{40, {0x90, 67, 80}}, otherNoteOff{7, {0x80, 67, 0}}, pedalDown{30, {0xB0, 64, 127}};
+    for (const auto& [block, rate] : {std::pair(64, 44100), std::pair(100, 48000), std::pair(1024, 96000)}) {
+        const auto host = PluginHost::load(plugin, {.sampleRate = double(rate), .blockSize = block});
+        const auto play = [&, block = block, rate = rate] {
+            host->start();
+            std::vector<float> sound;
+            const int blocks = rate / block;
+            for (int i = 0; i < blocks; ++i) {
+                std::vector<MidiMessage> messages;
+                if (i == 0)
+                    messages = {noteOn};
+                else if (i == blocks / 4)
+                    messages = {noteOff, otherNote};
+                else if (i == blocks / 2)
+                    messages = {otherNoteOff};
+                else if (i == blocks - 1)
+                    messages = {pedalDown};
+                const double quarter = double(i) * block / rate * 2;
+                host->setTransport({.quarter = quarter});
+                host->render(block, messages);
+                sound.insert(sound.end(), host->getOutput(0), host->getOutput(0) + block);
+            }
+            host->stop();
+            return sound;
+        };
+        const std::vector<float> first = play();
+        BOOST_TEST(*std::max_element(first.begin(), first.end()) > 0.01f);
+        for (int i = 0; i < 2; ++i)
+            BOOST_TEST((play() == first), "blocks of " << block);
+    }
 }
 
 EVERY_WRAPPER(a_song_sounds_as_in_a_new_instance_whatever_was_played_before) {
