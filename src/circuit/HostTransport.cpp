@@ -27,7 +27,9 @@ void setCurrentQuarter(AM_ProcessContext& context, double inQuarter, double barS
     if (!(context.barLength > 0))
         context.barLength = 4;
     const bool hasMoved = inQuarter < context.lastQuarter || inQuarter > context.lastQuarter;
-    if (!isPlaying && !hasMoved) {
+    const bool hasStarted = isPlaying && !context.hostPlays;
+    context.hostPlays = isPlaying;
+    if (!hasStarted && !hasMoved) {
         context.transportRunning = 0;
         context.barStart = std::floor(context.songPosition / context.barLength) * context.barLength;
         return;

@@ -16,5 +16,5 @@ struct AM_HostTransport {
 void updateTransport(AM_ProcessContext& context, AM_HostTransport transport);
 
 /// Moves the context to a position and finds its bar. The same position as before means that the transport stands,
-/// unless the host says that it plays: the engine's own position then runs on.
+/// unless it starts there, and whatever the host says: the engine's own position then runs on.
 void setCurrentQuarter(AM_ProcessContext& context, double inQuarter, double barStart, bool isPlaying);

@@ -92,6 +92,7 @@ struct alignas(16) AM_ProcessContext {
     double tempo;        // beats per minute
     double songPosition; // quarter notes; advanced per sub-block
     double lastQuarter;  // the host's position at the last block
+    int32_t hostPlays;   // what it said then
     int32_t transportRunning;
     float barLength;    // quarter notes
     double barStart;    // quarter notes

@@ -143,8 +143,7 @@ void AM_AudioMan::renderSubBlocks(const Block& block, bool buffered) {
     Progress progress = startBlock(block, buffered);
     const int waiting = progress.handedOut;
     const int toRender = roundUpToChunks(context->numFrames - waiting);
-    if (context->transportRunning) // the host's position is that of what has waited
-        context->songPosition += waiting * context->secondsPerFrame * context->tempo / 60;
+    transport.startBlock(*context, waiting);
 
     for (int rendered = 0; rendered < toRender;) {
         const int length = std::min(toRender - rendered, k_FramesPerSubBlock);

@@ -8,6 +8,20 @@
 #include <cmath>
 #include <iterator>
 
+static constexpr double barTolerance = 0.4; // frames; on half a frame lie bars of songs at 128 beats a minute
+
+void Transport::startBlock(AM_ProcessContext& context, int renderedFrames) {
+    constexpr double smallestJump = 0.01; // quarter notes; some hosts round to 1920ths
+    const double quartersPerFrame = context.secondsPerFrame * context.tempo / 60;
+    const double rendered = context.transportRunning ? renderedFrames * quartersPerFrame : 0;
+    const double start = context.songPosition - barTolerance * quartersPerFrame;
+    if (!(std::fabs(start + rendered - barsFoundUntil) < smallestJump)) {
+        const bool hasBarBegun = std::fabs(barsFoundUntil - lastBar) <= rendered; // in what the host hears next
+        barsFoundUntil = hasBarBegun ? start + rendered : start;
+    }
+    context.songPosition += rendered;
+}
+
 void Transport::startSubBlock(AM_ProcessContext& context, int frames) {
     if (context.tempo < 10)
         AM_STD::debugLog("bpm < 10.0 - %f", context.tempo);
@@ -33,15 +47,13 @@ void Transport::endSubBlock(AM_ProcessContext& context) const {
 /// Each sub-block looks on where the last one ended: however inexact a host's positions are, no bar is missed or counts
 /// twice. After a jump, a bar that began less than half a frame ago counts.
 void Transport::findNewBar(AM_ProcessContext& context, double quartersPerFrame) {
-    constexpr double tolerance = 0.4;     // frames; on half a frame lie bars of songs at 128 beats a minute
-    constexpr double smallestJump = 0.01; // quarter notes; some hosts round to 1920ths
-    const double start = context.songPosition - tolerance * quartersPerFrame;
-    if (!(std::fabs(start - barsFoundUntil) < smallestJump))
-        barsFoundUntil = start;
+    const double start = context.songPosition - barTolerance * quartersPerFrame;
     const double bars = std::ceil((barsFoundUntil - context.barStart) / context.barLength);
     const double nextBar = context.barStart + bars * context.barLength;
     barsFoundUntil = std::max(barsFoundUntil, start + quarters);
     context.newBar = nextBar < barsFoundUntil;
+    if (context.newBar)
+        lastBar = nextBar;
     context.barNumber = static_cast<int>(std::llround(nextBar / context.barLength));
 }
 

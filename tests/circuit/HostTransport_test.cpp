@@ -22,6 +22,8 @@ BOOST_AUTO_TEST_CASE(the_transport_finds_the_bar_of_a_moving_position) {
         {9.5, 8, false, 8, 1},         {9.75, 12, false, 8, 1}, // a host that is a bar ahead
         {9.75, 12, false, 8, 0},                                // stands
         {9.75, 8, true, 8, 1},                                  // goes on from there
+        {9.75, 8, true, 8, 0},                                  // only says that it plays
+        {10, 8, true, 8, 1},                                    // and does
         {notANumber, 12, false, 8, 0},                          // no position
         {-0.5, 0, false, -4, 1},                                // count-in
         {-0.25, -4, false, -4, 1},

@@ -216,6 +216,32 @@ BOOST_AUTO_TEST_CASE(each_bar_begins_once) {
                 }
 }
 
+/// Whatever the last blocks have left in the latency buffer, and in hosts whose position lags behind or stands.
+BOOST_AUTO_TEST_CASE(a_song_begins_with_a_bar) {
+    for (int waiting = 0; waiting < k_FramesPerChunk; waiting++)
+        for (int frames : {8, 64, 512}) {
+            TestEngine engine(2, true);
+            AM_ProcessContext& context = *engine.getProcessContext();
+            const auto play = [&](double quarter, bool isPlaying, int length) {
+                updateTransport(context, {120, 4, 4, quarter, std::floor(quarter / 4) * 4, isPlaying});
+                engine.render(length);
+            };
+            play(99.99, true, 1000); // a bar far behind the next ones
+            play(7, false, 1000);
+            if (waiting)
+                play(7, false, waiting);
+            engine.module->bars.clear();
+            for (int block = 0; block * frames < 4000; block++)
+                play(8 + block * frames / 22050.0, true, frames);
+            BOOST_TEST((engine.module->bars == std::vector{2}), waiting << " frames wait, blocks of " << frames);
+
+            engine.module->bars.clear();
+            for (int block = 0; block * frames < 4000; block++)
+                play(16, true, frames);
+            BOOST_TEST((engine.module->bars == std::vector{4}), "a position that stands, blocks of " << frames);
+        }
+}
+
 BOOST_AUTO_TEST_CASE(the_transport_moves_with_the_rendered_frames) {
     TestEngine engine;
     AM_ProcessContext& context = *engine.getProcessContext();
