@@ -109,8 +109,8 @@ private:
         int key, velocity, slot;
     };
     struct ArpState {
-        float phase = 0; // within the current step
-        int cycle = 0;   // how often the loop has wrapped
+        double phase = 0; // within the current step; held chords stay on the beat for hours
+        int cycle = 0;    // how often the loop has wrapped
         int noteCount = 0;
         int position = -1; // in the loop; each step advances it first
         int step = 0;
@@ -184,7 +184,7 @@ private:
 
     // VoiceCircuit_arp.cpp
     void processArpeggiator(Call& call);
-    void takeArpNotes(Call& call, float& phase, float& gateEnd, bool& restart);
+    void takeArpNotes(Call& call, double& phase, float& gateEnd, bool& restart);
     int findArpNote(int length);
     void startArpStep(Call& call, bool restart);
     int handleArpEvent(Call& call, int voice, int chunk);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int tieGate = 5; // longer than the step: the next one continues the notes
 constexpr float gateEnds[6] = {0.1f, 0.25f, 0.5f, 0.75f, 0.99f, 1.25f};
-constexpr float durationFactors[5] = {1.0f, 1.0f, 0.5f, 1 / 3.0f, 0.25f};
+constexpr double durationFactors[5] = {1, 1, 0.5, 1 / 3.0, 0.25};
 enum StepControl { Next, Same, First, Last };
 enum Loop { Forward, Backward, ForwardBackward, BackwardForward };
 
@@ -26,7 +26,7 @@ void AM_VoiceCircuitMin::processArpeggiator(Call& call) {
     const double advance = call.count * k_FramesPerChunk *
                            k_NoteRates[std::clamp(values.arpSync, 0, k_NumShortNoteRates - 1)] *
                            call.context.secondsPerFrame * call.context.tempo / 60;
-    float phase = arp.phase + durationFactors[std::clamp(step.duration, 1, 4)] * static_cast<float>(advance);
+    double phase = arp.phase + durationFactors[std::clamp(step.duration, 1, 4)] * advance;
     if (!(phase < 2)) // an absurd tempo plays one step a call
         phase = 1;
 
@@ -49,9 +49,9 @@ void AM_VoiceCircuitMin::processArpeggiator(Call& call) {
 }
 
 /// Keeps the list of held notes. The first note after silence restarts the arpeggio.
-void AM_VoiceCircuitMin::takeArpNotes(Call& call, float& phase, float& gateEnd, bool& restart) {
+void AM_VoiceCircuitMin::takeArpNotes(Call& call, double& phase, float& gateEnd, bool& restart) {
     const AM_VoiceCircuitParams::Step& step = values.steps[arp.step];
-    const float phaseBefore = arp.phase;
+    const double phaseBefore = arp.phase;
     const int limit = call.count * k_FramesPerChunk;
     for (auto note = noteScheduler.getNextEvent(limit); note.key >= 0; note = noteScheduler.getNextEvent(limit)) {
         HeldNote* const end = arp.notes + arp.noteCount;

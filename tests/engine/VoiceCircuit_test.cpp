@@ -111,6 +111,23 @@ BOOST_AUTO_TEST_CASE(an_arpeggio_with_few_voices_ends_the_older_ones) {
                "0:1+60 44:1- 88:2+60 132:2- 176:3+60 216:3- 260:4+60 304:4- 348:5+60 388:5- 432:1x 432:6+60 ");
 }
 
+/// Steps of two seconds, which many tiny calls add up.
+BOOST_AUTO_TEST_CASE(a_held_arpeggio_stays_on_the_beat) {
+    VoiceEngine engine("Mode=3 ArSc=6 ArOct=0 Agte1=4");
+    engine.key(60, 100);
+    constexpr int steps = 30, framesPerStep = 88200;
+    for (int i = 0; i < steps * framesPerStep / k_FramesPerChunk + 2; i++)
+        engine.render(0, 1);
+    std::vector<int64_t> starts;
+    for (const auto& events : engine.probe->events)
+        for (const VoiceProbe::Event& event : events)
+            if (event.type == 1)
+                starts.push_back(event.chunk);
+    BOOST_TEST(starts.size() == steps + 1u);
+    const int64_t last = *std::max_element(starts.begin(), starts.end());
+    BOOST_TEST(std::abs(last - steps * framesPerStep / k_FramesPerChunk) <= 1);
+}
+
 BOOST_AUTO_TEST_CASE(nothing_clicks_or_hangs) {
     const auto toText = [](const char* name, int value) {
         return std::string(" ") + name + "=" + std::to_string(value);
