@@ -38,6 +38,10 @@ bool note_scheduler::isAnyKeyHeld() const {
     return std::any_of(heldCount.begin(), heldCount.end(), [](int count) { return count > 0; });
 }
 
+bool note_scheduler::isHeldByPedal(int key) const {
+    return std::find(pendingRelease.begin(), pendingRelease.end(), key) != pendingRelease.end();
+}
+
 bool note_scheduler::hasPendingNoteOff(int key) const {
     return std::any_of(events.begin(), events.end(),
                        [&](const Pending& event) { return event.key == key && event.velocity == 0; });
@@ -93,11 +97,23 @@ bool note_scheduler::endWaitingNote(int key) {
     return true;
 }
 
+/// When a voice last goes back to a waiting note, as far as its events have arrived; -1 when none does. What the pedal
+/// holds keeps its voice.
+int note_scheduler::getLastReturn() const {
+    int time = -1;
+    for (const Pending& event : events)
+        if (monoMode && event.key >= 0 && event.key != pedalKey && event.velocity == 0 && !event.isHeld)
+            time = std::max(time, event.time);
+    return time;
+}
+
 void note_scheduler::putNoteOff(int key, int time) {
     if (inputCount[key] == 0)
         return; // one note-off too many
     --inputCount[key];
-    if (endWaitingNote(key))
+    // The pedal went down after a voice was left: it holds the note that has the voice back.
+    const int lastReturn = pedalIsDown ? getLastReturn() : -1;
+    if (lastReturn < 0 && endWaitingNote(key))
         return;
 
     int pending = 0;           // note-ons minus note-offs of this key that are still to be handed out
@@ -116,7 +132,7 @@ void note_scheduler::putNoteOff(int key, int time) {
         return;
     }
 
-    const int end = noteOn ? std::max(time, noteOn->time + minimumNoteFrames) : time;
+    const int end = std::max({time, lastReturn, noteOn ? noteOn->time + minimumNoteFrames : 0});
     if (noteOn && !findFree())
         *noteOn = {}; // neither of the two will be heard
     else if (Pending* const place = makeRoom())

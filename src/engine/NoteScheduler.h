@@ -42,6 +42,7 @@ public:
     /// How often a key is down, as far as its events have been handed out.
     int getHeldCount(int key) const { return heldCount[key & 127]; }
     bool isAnyKeyHeld() const;
+    bool isHeldByPedal(int key) const;
     /// True while a note-off of the key has arrived and is still to be handed out.
     bool hasPendingNoteOff(int key) const;
 
@@ -70,6 +71,7 @@ private:
     Pending* makeRoom();
     void putNoteOff(int key, int time);
     bool endWaitingNote(int key);
+    int getLastReturn() const;
     bool takeReleased(Event& result);
     bool takeNoteOff(const Pending& event, Event& result);
     void takeNoteOn(const Pending& event, Event& result);

@@ -76,8 +76,9 @@ void AM_VoiceCircuitMin::processMono(Call& call) {
     }
     call.lowKey = k_NoKey;
     call.highKey = 0;
+    const bool pedalHolds = noteScheduler.isSustaining() && !noteScheduler.isAnyKeyHeld();
     for (int key = 0; key < 128; key++) {
-        if (noteScheduler.getHeldCount(key) == 0)
+        if (pedalHolds ? !noteScheduler.isHeldByPedal(key) : noteScheduler.getHeldCount(key) == 0)
             continue;
         call.lowKey = std::min(call.lowKey, key);
         call.highKey = key;
