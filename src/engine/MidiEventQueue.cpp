@@ -16,6 +16,15 @@ struct SpinGuard {
     std::atomic_flag& flag;
 };
 
+bool isStruck(const AM_MidiEvent& event) {
+    return event.type == AM_Midi_Note && event.field2 > 0;
+}
+
+/// Also wheels and pressure; not the pedal, which ends notes.
+bool isController(const AM_MidiEvent& event) {
+    return event.type >= AM_Midi_Controller && event.type <= AM_Midi_Pressure;
+}
+
 } // namespace
 
 AM_MidiEventQueue::AM_MidiEventQueue()
@@ -29,6 +38,8 @@ bool AM_MidiEventQueue::push(AM_MidiEvent event) {
         excess = writeCount++ - k_Capacity;
         if (excess < 0)
             writing[writeCount - 1] = event;
+        else if (!isStruck(event) && !isController(event))
+            event = replaceLessImportant(event);
     }
     if (excess < 0)
         return true;
@@ -36,6 +47,18 @@ bool AM_MidiEventQueue::push(AM_MidiEvent event) {
     AM_STD::debugLog("AM_MidiEvent( type %d, id %d, field1 %f, field2 %f, timestamp %d ) ", event.type, event.id,
                      event.field1, event.field2, event.timestamp);
     return false;
+}
+
+/// Without its end a note would hang: the oldest controller makes room, or else a note that is only about to begin.
+/// Gives what is lost.
+AM_MidiEvent AM_MidiEventQueue::replaceLessImportant(const AM_MidiEvent& event) {
+    for (const auto givesWay : {isController, isStruck})
+        if (const auto found = std::find_if(writing.begin(), writing.end(), givesWay); found != writing.end()) {
+            const AM_MidiEvent lost = *found;
+            *std::move(found + 1, writing.end(), found) = event;
+            return lost;
+        }
+    return event;
 }
 
 void AM_MidiEventQueue::swap() {
@@ -47,7 +70,6 @@ void AM_MidiEventQueue::swap() {
 
 void AM_MidiEventQueue::dropStruckNotes() {
     const SpinGuard guard(spinFlag);
-    const auto isStruck = [](const AM_MidiEvent& event) { return event.type == AM_Midi_Note && event.field2 > 0; };
     const auto begin = writing.begin();
     writeCount = static_cast<int>(std::remove_if(begin, begin + std::min(writeCount, k_Capacity), isStruck) - begin);
 }

@@ -12,7 +12,7 @@ public:
     static constexpr int k_Capacity = 3072; // per block
 
     AM_MidiEventQueue();
-    /// Offsets before the block count as its start. False when the queue is full: the event is lost.
+    /// Offsets before the block count as its start. False when the queue is full: an event is lost, but no note's end.
     bool push(AM_MidiEvent event);
     void swap();            // audio thread, at the start of a block
     void dropStruckNotes(); // of those that wait to be read; their ends and all else stay, in order
@@ -21,6 +21,8 @@ public:
     const AM_MidiEvent* end() const { return reading.data() + readCount; }
 
 private:
+    AM_MidiEvent replaceLessImportant(const AM_MidiEvent& event);
+
     std::vector<AM_MidiEvent> reading, writing;
     int readCount = 0;
     int writeCount = 0;

@@ -103,6 +103,27 @@ BOOST_AUTO_TEST_CASE(a_full_queue_drops_only_what_does_not_fit) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_full_queue_still_takes_what_ends_notes) {
+    constexpr int notes = 200;
+    for (const bool hasControllers : {true, false}) {
+        TestEngine engine;
+        for (int i = 0; i < notes; ++i)
+            engine.handleMidiEvent(AM_Midi_Note, 0, i % 128, 100, 0);
+        for (int i = notes; i < AM_MidiEventQueue::k_Capacity; ++i)
+            engine.handleMidiEvent(hasControllers ? AM_Midi_PitchBend : AM_Midi_Note, 0, 0, 0.01f * i, 0);
+        for (int i = 0; i < notes; ++i)
+            engine.handleMidiEvent(AM_Midi_Note, 0, i % 128, 0, 0);
+        engine.handleMidiEvent(AM_Midi_Sustain, 0, 64, 0, 0);
+        engine.render(16);
+        const auto& events = engine.module->events;
+        BOOST_TEST(events.size() == size_t{AM_MidiEventQueue::k_Capacity});
+        BOOST_TEST((events.front().type == AM_Midi_Note) == true);
+        BOOST_TEST(events.back().type == AM_Midi_Sustain);
+        for (int i = 0; i < notes; ++i) // behind everything that came before them
+            BOOST_TEST(events[events.size() - 1 - notes + i].field1 == i % 128);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(one_host_gives_offsets_that_mean_nothing) {
     TestEngine engine;
     engine.setHostName("AULab");
