@@ -242,6 +242,7 @@ private:
     void requireLatencyBuffer();
     void clearLatencyBuffers();
     bool prepareCleanStart();
+    void fadeNotesOver();
     bool readState(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope);
     bool hasOneOutput() const; // of a stereo engine
     Block connectStereo() const;

@@ -1,6 +1,7 @@
 // The plug-in's state, preset files, and the clean start that follows every change of them.
 
 #include "engine/AudioMan.h"
+#include "engine/VoiceMixer.h"
 #include "foundation/Log.h"
 #include "foundation/Text.h"
 #include "foundation/Unicode.h"
@@ -55,13 +56,20 @@ bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads, 
         if (isPreset && scope.module == 0)
             prepareCleanStart();
         else if (isPreset)
-            cutSmoother.change(pendingOutputFrames);
+            fadeNotesOver();
     }
     // The host may answer with calls that wait for its audio thread.
     paraMan->releaseHostCalls();
     if (initState == Ready)
         sendLatencyToHost();
     return isPreset;
+}
+
+/// Notes that sound go on with other values. Voices fade before the effects, which would repeat a click; then the
+/// effects themselves do.
+void AM_AudioMan::fadeNotesOver() {
+    sendMessage(0, AM_Message_OtherSound, 0, nullptr);
+    cutSmoother.change(pendingOutputFrames);
 }
 
 bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads, const AM_StateScope& scope) {

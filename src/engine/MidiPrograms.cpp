@@ -96,7 +96,7 @@ bool AM_AudioMan::setMidiProgram(int program, char* name) {
         AM_STD::sprintv({name, maxName + 2}, "%s", found->name);
     const std::lock_guard guard(instanceLock);
     parameterInterface->applyParameterList(found->values);
-    cutSmoother.change(pendingOutputFrames); // notes that sound go on with other values
+    fadeNotesOver();
     return true;
 }
 

@@ -9,8 +9,8 @@
 namespace {
 
 constexpr int stealChunks = 28;
-constexpr float attackPerFrame = 1 / 64.0f;
-constexpr float tailPerFrame = 1 / 64.0f;
+constexpr float attackPerFrame = 1 / 64.0f; // the last note's tail is as long
+constexpr float changePerFrame = 1 / 256.0f;
 
 // clang-format off
 using P = AM_SimpleVoiceMixer::Parameters;
@@ -57,7 +57,7 @@ int AM_SimpleVoiceMixer::getParameterValueNames(int index, const AM_ValueName*& 
 void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
     State& mixer = getVoiceState<State>(voice);
     if (type == 1) {
-        mixer.restart = 1;
+        mixer.restart = NewNote;
         mixer.stealCount = 0;
     } else if (type == 2 && mixer.stealCount == 0) { // a fade that has begun goes on
         mixer.stealCount = stealChunks;
@@ -65,13 +65,22 @@ void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, floa
     }
 }
 
+void AM_SimpleVoiceMixer::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    AM_AudioObject::receiveMessage(sender, message, value, data);
+    if (message != AM_Message_OtherSound)
+        return;
+    for (int voice = 0; voice < voiceCount; voice++)
+        if (State& mixer = getVoiceState<State>(voice); mixer.restart == None)
+            mixer.restart = OtherSound;
+}
+
 void AM_SimpleVoiceMixer::prepare() {
     for (int voice = 0; voice < voiceCount; voice++)
-        getVoiceState<State>(voice) = {.renderedUntil = -1, .restart = 1};
+        getVoiceState<State>(voice) = {.renderedUntil = -1, .restart = NewNote};
 }
 
 void AM_SimpleVoiceMixer::reset(AM_ProcessContext& context) {
-    getVoiceState<State>(0).restart = 1;
+    getVoiceState<State>(0).restart = NewNote;
 }
 
 AM_ProcessFunction AM_SimpleVoiceMixer::getProcessFunction() {
@@ -100,12 +109,13 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     const float* modulation = context.getModulationRow(p.modSource) + first;
     const float depth = p.modDepth * 0.01f;
 
-    const bool immediate = s.restart && !mixer.getAttackSmooth();
+    const bool immediate = s.restart == NewNote && !mixer.getAttackSmooth();
     if (s.restart) {
         entry.flags &= ~AM_ModuleEntry::EndOfVoice;
         const bool cutsOff = s.renderedUntil == context.chunkClock + firstChunk;
         s = {.stealCount = s.stealCount,
              .stealLevel = s.stealLevel,
+             .fadesOver = s.restart == OtherSound,
              .tail = cutsOff ? 1.0f : 0.0f,
              .tailLeft = s.lastLeft,
              .tailRight = s.lastRight};
@@ -134,7 +144,8 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
         s.stealLevel = end;
         vca = faded;
     }
-    if (mayEnd && context.sourceActivity[vcaBuffer] == 0)
+    const bool isFadingOver = s.fadesOver && s.tail > 0; // from a sound that may have rung longer
+    if (mayEnd && !isFadingOver && context.sourceActivity[vcaBuffer] == 0)
         entry.flags |= AM_ModuleEntry::EndOfVoice;
 
     if (immediate) {
@@ -149,6 +160,8 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     VF gainLeft = VF(s.gainLeft) + VF(stepLeft) * frameOfFour;
     VF gainRight = VF(s.gainRight) + VF(stepRight) * frameOfFour;
     float level = s.vcaLevel, attackRamp = s.attackRamp;
+    const float rampPerFrame = s.fadesOver ? changePerFrame : attackPerFrame;
+    const auto shape = [&s](auto ramp) { return s.fadesOver ? ramp * ramp * (decltype(ramp)(3) - ramp - ramp) : ramp; };
     VF left4, right4;
 
     float* in = context.getBusRow(entry.inputChannel + mixer.inputOffset) + firstFrame;
@@ -160,8 +173,8 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
         VF levels = VF(level) + VF((target - level) * 0.25f) * frameOfFour;
         level = target;
         if (attackRamp < 1) {
-            const VF ramp = vf_min(VF(attackRamp) + VF(attackPerFrame) * frameOfFour, vf_one);
-            levels *= ramp;
+            const VF ramp = vf_min(VF(attackRamp) + VF(rampPerFrame) * frameOfFour, vf_one);
+            levels *= shape(ramp);
             attackRamp = ramp[3];
         }
         const int frame = 4 * i;
@@ -178,12 +191,12 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     s.lastRight = right4[3];
     if (s.tail > 0) {
         for (int i = 0; i < frames && s.tail > 0; i++) {
-            s.tail -= tailPerFrame;
-            outLeft[i] += s.tail * s.tailLeft;
-            outRight[i] += s.tail * s.tailRight;
+            s.tail -= rampPerFrame;
+            outLeft[i] += shape(s.tail) * s.tailLeft;
+            outRight[i] += shape(s.tail) * s.tailRight;
         }
-        s.lastLeft += s.tail * s.tailLeft;
-        s.lastRight += s.tail * s.tailRight;
+        s.lastLeft += shape(s.tail) * s.tailLeft;
+        s.lastRight += shape(s.tail) * s.tailRight;
     }
     s.vcaLevel = level;
     s.attackRamp = attackRamp;

@@ -2,6 +2,9 @@
 
 #include "circuit/AudioObject.h"
 
+/// A message to the mixers: from now on voices sound different, and notes that are held fade over.
+constexpr int AM_Message_OtherSound = 72;
+
 /// The last module of a voice: multiplies it by its amplitude source, pans it and adds it to the voice circuit's
 /// output. It ends voices whose amplitude source has fallen silent, and fades out stolen ones.
 class AM_SimpleVoiceMixer final : public AM_AudioObject {
@@ -33,20 +36,23 @@ public:
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override;
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void prepare() override;
     void reset(AM_ProcessContext& context) override;
 
 private:
+    enum Restart : int32_t { None, NewNote, OtherSound };
     struct State {
         int64_t renderedUntil = 0; // on the engine's chunk clock
-        int32_t restart = 0;       // the gains start afresh
+        int32_t restart = None;    // the gains start afresh
         float gainLeft = 0, gainRight = 0;
         float vcaLevel = 0;
         int32_t stealCount = 0; // chunks left, 0 for none
         float stealLevel = 0;
+        int32_t fadesOver = 0; // into another sound, which takes longer than an attack
         float attackRamp = 0;
         float lastLeft = 0, lastRight = 0; // frame
-        // Where a new note has cut off the one before, its last frame fades out.
+        // The last frame of the note, or the sound, before fades out.
         float tail = 0, tailLeft = 0, tailRight = 0;
     };
 

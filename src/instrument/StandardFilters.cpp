@@ -1,12 +1,14 @@
 #include "instrument/StandardFilters.h"
 
 #include "circuit/ParameterTable.h"
+#include "engine/VoiceMixer.h"
 #include "instrument/OnePole.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -62,6 +64,16 @@ int AM_StandardFilters::getParameterValueNames(int index, const AM_ValueName*& n
         return 0;
     names = types;
     return std::size(types);
+}
+
+/// Another type in the middle of a note would click.
+void AM_StandardFilters::receiveMessage(AM_Object* sender, int message, int value, void* data) {
+    AM_AudioObject::receiveMessage(sender, message, value, data);
+    if (message != AM_Message_RefreshProcess || value != getObjectIndex())
+        return;
+    const int32_t type = static_cast<Parameters*>(getParameterBlock())->type;
+    if (std::exchange(heardType, type) != type)
+        sendMessage(0, AM_Message_OtherSound, 0, nullptr);
 }
 
 void AM_StandardFilters::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {

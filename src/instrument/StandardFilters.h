@@ -25,6 +25,7 @@ public:
     int getStateSize() override { return sizeof(State); }
     int getParameterBlockSize() override { return sizeof(Parameters); }
     int getParameterValueNames(int index, const AM_ValueName*& names) override;
+    void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) override;
     AM_ProcessFunction getProcessFunction() override;
     AM_GroupFunction getGroupFunction() override;
@@ -45,4 +46,6 @@ private:
     /// Value: a float for one voice, a vector for up to four.
     template <class Value> static AM_GroupFunction chooseRoutine(const Parameters& p);
     template <Tap tap, class Value> static void render(int firstChunk, int numChunks, std::span<AM_VoiceRun> voices);
+
+    int32_t heardType = 0;
 };

@@ -192,8 +192,11 @@ BOOST_AUTO_TEST_CASE(ProgramsChangeWhileAKeyIsHeld) {
 
 /// A key is held, and programs follow each other in blocks of odd lengths.
 BOOST_AUTO_TEST_CASE(ProgramsChangeWithoutAStep) {
-    const std::pair<const char*, const char*> programs[] = {
+    const std::string chorus = "#cm=main\n#Chrs=1\n#cm=Chrs\nMix=100\n"; // repeats a step a little later
+    const std::pair<std::string, std::string> programs[] = {
         {"#cm=VCF0\nTyp=0\n", "#cm=VCF0\nTyp=1\n"},
+        {"#cm=VCF0\nTyp=0\n" + chorus, "#cm=VCF0\nTyp=1\n" + chorus},
+        {"#cm=OSC1\nWave=0\n" + chorus, "#cm=OSC1\nWave=3\n#cm=VCA1\nAttS=0\nVol=50\n" + chorus},
         {"#cm=OSC1\nWave=0\n", "#cm=OSC1\nWave=3\n"},
         {"#cm=Dly1\nMix=0\n", "#cm=Dly1\nMix=100\n"},
     };
