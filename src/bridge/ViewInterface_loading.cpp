@@ -71,7 +71,6 @@ bool AM_View_Interface::loadNeighbour(const char* listName, bool forward) {
 // Files
 
 static bool readFile(const AM_FileObject& object, std::string& content, SaveReport& report) {
-    constexpr int64_t largest = 64 << 20; // bytes; no preset comes near
     AM_File file(object.getPath());
     const std::string path = toDiskPath(object.getPath());
     // To open one that has gone would tell the user by itself.
@@ -79,7 +78,7 @@ static bool readFile(const AM_FileObject& object, std::string& content, SaveRepo
         debugLog("Eeek, AM_FileErr occurred on AM_File->open()\n");
         return report.add(path, error);
     }
-    const AM_FileErr error = file.readContent(content, largest);
+    const AM_FileErr error = file.readContent(content, k_MaxPresetSize);
     if (error)
         debugLog(error == EFBIG    ? "Eeek, AM_FileErr occurred on AM_File->size()\n"
                  : error == ENOMEM ? "Eeek, couldn't allocate enough memory for File\n"

@@ -182,7 +182,7 @@ bool AM_AudioMan::loadPreset(const AM_FilePath& path, const AM_StateScope& scope
     debugLog("void AM_AudioMan::loadPreset()");
     AM_ASSERT_TEXT(filesystem, "Plugin must call createFilesystem() in it's constructor!");
     const std::shared_ptr<AM_VirtualFile> file = filesystem->open(path, AM_Filesystem::kRead);
-    if (file->hasError() || !file->loadContent())
+    if (file->hasError() || file->getSize() > k_MaxPresetSize || !file->loadContent())
         return false;
     const char* content = file->getContentBuffer();
     const int size = static_cast<int>(file->getSize());

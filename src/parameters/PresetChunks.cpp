@@ -24,24 +24,25 @@ uint32_t reverseBytes(uint32_t word) {
 /// The last section that can be decoded counts. Without one, the data may follow behind the end of the text as it is.
 PresetChunks::PresetChunks(std::string_view text, std::string_view state) {
     constexpr std::string_view mark = "$$$$";
-    std::string decoded;
+    constexpr int mostTried = 8; // presets have one; of a few bytes each can make a megabyte
     bool isFound = false;
-    std::size_t begin = text.find(mark);
-    while (begin != std::string_view::npos && begin + 50 < text.size()) {
-        begin = std::min(text.find_first_not_of('$', begin), text.size());
-        const std::size_t next = text.find(mark, begin);
-        const std::string_view section = text.substr(begin, next == std::string_view::npos ? next : next - begin);
+    std::string_view rest = text;
+    for (int tried = 0; tried < mostTried && !isFound; ++tried) {
+        const std::size_t begin = rest.rfind(mark);
+        if (begin == std::string_view::npos)
+            break;
+        const std::string_view section = rest.substr(begin + mark.size());
+        rest = rest.substr(0, rest.find_last_not_of('$', begin) + 1);
+        if (rest.size() + 50 >= text.size())
+            continue;
         int size = 0;
         AM_STD::scanInt(std::string(section.substr(0, 16)).c_str(), &size);
         if (size <= 0)
             debugLog("couldn't determine max size of compressed binary chunk.../n");
         else if (size > maxBinarySize)
             debugLog("Horribly big number for binary chunk: %d/n", size);
-        else if (AM_BinaryCodec::decode(&decoded, section, size)) {
-            binary = decoded;
-            isFound = true;
-        }
-        begin = next;
+        else
+            isFound = AM_BinaryCodec::decode(&binary, section, size);
     }
     if (isFound) {
         index(binary);

@@ -18,6 +18,9 @@ enum AM_PresetSelector : int {
 /// What names of presets end with. Hosts keep some themselves: "host" and "tfx" are no files of ours.
 constexpr char k_PresetExtensions[] = "v2o,fxp,nksf,vstpreset,aupreset,fxb,tfx,host";
 
+/// In bytes. A preset has some thousand; this one is for all that brings us any.
+constexpr int64_t k_MaxPresetSize = 4 << 20;
+
 /// The filter for the files of a selector; null for an unknown one, which takes every entry.
 AM_DirectoryIterator::FilterFunc GetFilterFunc(int selector);
 

@@ -279,6 +279,18 @@ BOOST_AUTO_TEST_CASE(of_a_truncated_state_the_beginning_is_read) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(of_many_binary_sections_only_the_last_ones_are_tried) {
+    Synth synth;
+    synth.setText("OSC1", "Text", "good");
+    std::string state = synth.paraMan->getStateText(nullptr).c_str(); // without what stands behind the text
+    for (int damaged = 0; damaged < 10; ++damaged) {
+        Synth other;
+        other.read(state);
+        BOOST_TEST((other.getText("OSC1", "Text") == "good") == (damaged < 8), damaged << " damaged ones");
+        state += "$$$$900000 " + std::string(60, 'x');
+    }
+}
+
 BOOST_AUTO_TEST_CASE(data_of_other_byte_order_and_broken_data) {
     const std::string text = "#cm=OSC1\nText=0\nData=1\nBytes=2\n";
     const std::string words("\4\3\2\1\10\7\6\5", 8), rightWords("\1\2\3\4\5\6\7\10", 8);
