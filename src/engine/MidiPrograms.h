@@ -10,7 +10,7 @@
 
 /// A preset that a MIDI program change selects. Its values are kept, so that nobody reads a file then.
 struct AM_MidiProgram {
-    std::string name; // "1:0 Cello"
+    std::string name; // "Cello"
     int bank;         // 0 the folder of the programs itself, then its folders in their order
     int program;
     std::vector<char> values; // as AM_ParameterInterface::getParameterList gives them

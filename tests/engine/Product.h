@@ -66,6 +66,9 @@ public:
     float get(const char* parameter, const char* module = "Mod") {
         return getParameterValue(getParameterIndex(module, parameter), false);
     }
+    std::string getText(const char* parameter) {
+        return static_cast<const char*>(getParameterText(getParameterIndex("PCore", parameter)));
+    }
     void set(const char* parameter, float value, const char* module = "Mod") {
         setParameterValue(getParameterIndex(module, parameter), value, false);
     }

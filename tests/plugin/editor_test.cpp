@@ -280,6 +280,31 @@ EVERY_WRAPPER(an_open_editor_takes_nothing_from_the_song) {
     }
 }
 
+BOOST_AUTO_TEST_CASE(a_midi_program_does_so_as_well) {
+    EditorHost editor(QUILLANE_LIBRARY);
+    editor.host.reset(); // the first instance reads the programs
+    const auto programs = editor.product.data / "Presets/Quillane/MIDI Programs";
+    std::filesystem::create_directories(programs);
+    std::ofstream(programs / "Slow.v2o") << "#AM=Quillane\n#cm=ENV1\nAtk=70\n";
+    editor.host = PluginHost::load(QUILLANE_LIBRARY);
+    PluginHost& host = *editor.host;
+    host.start();
+    editor.open();
+    editor.run();
+    editor.display.move(150, 150);
+    editor.display.press();
+    editor.display.move(150, 110);
+    editor.display.release();
+    editor.run();
+    host.render(64, std::vector<MidiMessage>{{0, {0xC0, 0, 0}}});
+    editor.run();
+    const float slow = host.getParameter(attack);
+    for (const int shortcut : {int(key::U), int(key::R)}) {
+        editor.pressAlt(shortcut);
+        BOOST_TEST(host.getParameter(attack) == slow);
+    }
+}
+
 EVERY_WRAPPER(what_the_host_automates_is_shown) {
     EditorHost editor(plugin, true);
     editor.open();

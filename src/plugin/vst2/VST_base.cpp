@@ -309,6 +309,7 @@ void AM_VST_base::receiveMidi(const VstMidiEvent& event) {
     char name[ProgramName::size] = {};
     if (engine.setMidiProgram(bytes[1], name)) {
         storeProgramName(name);
+        changeMarks->markState();
         changeMarks->markPreset();
     }
 }
