@@ -560,12 +560,15 @@ BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
     /// What is seen of the skin at any size of the editor, which opens as large as the skin needs it.
     const auto look = [&] {
         viewMan().setActiveControl(nullptr);
-        viewMan().invalidate();
-        tick(10);
-        std::vector<uint8_t> rows;
-        for (int y = 0; y < 550; ++y) {
-            const uint8_t* const row = &desktop.picture[static_cast<size_t>(y) * desktop.width * 4];
-            rows.insert(rows.end(), row, row + 1130 * 4);
+        std::vector<uint8_t> rows, last;
+        for (int i = 0; i < 10 && (i < 2 || rows != last); ++i) { // until nothing moves
+            viewMan().invalidate();
+            tick(10);
+            last = std::exchange(rows, {});
+            for (int y = 0; y < 550; ++y) {
+                const uint8_t* const row = &desktop.picture[static_cast<size_t>(y) * desktop.width * 4];
+                rows.insert(rows.end(), row, row + 1130 * 4);
+            }
         }
         return rows;
     };
@@ -580,6 +583,7 @@ BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
         for (AM_ViewControl* const pane : panes)
             pane->selectLayer(0);
         viewMan().sendMessage(AM_Type_Control, AM_Message_ViewInitialized, 0, nullptr);
+        viewMan().requestInterfaceUpdate(); // labels say what their knobs stand on
         viewMan().collectSelection(nullptr, true);
     };
     const auto checkThatItStays = [&](const char* when, const auto& leave) {
