@@ -565,7 +565,7 @@ BOOST_AUTO_TEST_CASE(a_storm_of_menus_moves_clones_and_deletions) {
             viewMan().invalidate();
             tick(10);
             last = std::exchange(rows, {});
-            for (int y = 0; y < 550; ++y) {
+            for (int y = 0; y < 525; ++y) { // below, the editor says how to leave the edit mode
                 const uint8_t* const row = &desktop.picture[static_cast<size_t>(y) * desktop.width * 4];
                 rows.insert(rows.end(), row, row + 1130 * 4);
             }
