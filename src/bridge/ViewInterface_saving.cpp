@@ -3,6 +3,7 @@
 #include "bridge/EditorClient.h"
 #include "bridge/PresetName.h"
 #include "bridge/ViewInterface.h"
+#include "engine/AudioMan.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
 #include "model/Object.h"
@@ -198,8 +199,11 @@ bool AM_View_Interface::writePreset(const SaveTarget& target, const std::string&
     const AM_ParamInfo* const author = name != nameBefore ? findParameter("PCore", "MetaA") : nullptr;
     if (author && getParameterValue(author->ParamID).text() == copyPluginDescription().pluginName)
         view_setParameter(author->ParamID, AM_ParameterValue(""));
-    if (writeContent(target, name, listName))
+    if (writeContent(target, name, listName)) {
+        if (AM_AudioMan* const engine = getAudioMan())
+            engine->updateMidiProgram();
         return true;
+    }
     setPresetDisplayName(nameBefore, extensionBefore);
     for (const auto& [parameter, value] : before)
         view_setParameter(parameter, value);

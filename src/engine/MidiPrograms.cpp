@@ -1,4 +1,5 @@
-// Presets that MIDI program changes select. They are read once, when a product's first instance starts.
+// Presets that MIDI program changes select. They are read once, when a product's first instance starts,
+// and follow what its editors save.
 
 #include "engine/MidiPrograms.h"
 
@@ -88,8 +89,29 @@ void AM_AudioMan::createMidiBank(const std::vector<AM_FilePath>& files, int bank
         paraMan->setCoreText(k_PatchFile, name.c_str());
         paraMan->setCoreText(k_PatchFolder, getFolderName(path).c_str());
         AM_STD::removeExtension(name, k_PresetExtensions);
-        programs.push_back({cutText(name, maxName), bank, program, parameterInterface->getParameterList()});
+        programs.push_back(
+            {cutText(name, maxName), getPresetPlace(), bank, program, parameterInterface->getParameterList()});
     }
+}
+
+/// "Local/MIDI Programs/Pads/Cello.v2o": where the sound came from, or was saved to.
+std::string AM_AudioMan::getPresetPlace() {
+    return std::string(paraMan->getCoreText(k_PatchFolder)) + "/" + paraMan->getCoreText(k_PatchFile);
+}
+
+void AM_AudioMan::updateMidiProgram() {
+    if (!sharedRecord)
+        return;
+    const std::lock_guard guard(sharedRecord->setUpLock);
+    auto list = std::make_unique<AM_MidiProgramList>();
+    if (const AM_MidiProgramTable::Reader reader(sharedRecord->midiPrograms); reader.list)
+        *list = *reader.list;
+    const auto saved = std::find_if(list->programs.begin(), list->programs.end(),
+                                    [place = getPresetPlace()](const auto& each) { return each.place == place; });
+    if (saved == list->programs.end())
+        return;
+    saved->values = parameterInterface->getParameterList();
+    sharedRecord->midiPrograms.replace(std::move(list));
 }
 
 /// Runs where MIDI arrives, usually on the audio thread.

@@ -535,4 +535,23 @@ BOOST_AUTO_TEST_CASE(values_can_be_written_as_a_patch_document) {
     BOOST_TEST(studio->host.programName == "");
 }
 
+/// Otherwise the next Save would put the old sound back.
+BOOST_AUTO_TEST_CASE(a_midi_program_sounds_as_it_was_saved) {
+    write("MIDI Programs/Cello.v2o", presetText(1));
+    write("MIDI Programs/Flute.v2o", presetText(2));
+    Studio& first = open();
+    Quillane_AudioMan other(k_QuillaneCode);
+    other.init();
+    const int tune = first.find("OSC1", "Tune");
+    BOOST_TEST(first.engine.setMidiProgram(0, nullptr));
+    first.engine.setParameterValue(tune, 3, false);
+    first.view.presentPresetChanged();
+    BOOST_TEST(first.view.savePresetFile("Cello", nullptr, true));
+    for (AM_AudioMan* const engine : {static_cast<AM_AudioMan*>(&first.engine), static_cast<AM_AudioMan*>(&other)})
+        for (const auto& [program, expected] : {std::pair(1, 2.f), std::pair(0, 3.f)}) {
+            BOOST_TEST(engine->setMidiProgram(program, nullptr));
+            BOOST_TEST(engine->getParameterValue(tune, false) == expected);
+        }
+}
+
 BOOST_AUTO_TEST_SUITE_END()
