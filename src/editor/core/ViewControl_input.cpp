@@ -289,6 +289,8 @@ bool AM_ViewControl::setValueFromText(int key, int modifiers) {
         showTypedText(*this, names);
         return true;
     }
+    if (key == AM_Key_Back) // some hosts would delete the plug-in
+        return true;
     if (names)
         return typeName(*this, *names, key);
     return typeNumber(*this, *parameter, key, lastKey) || stepByKey(*this, *parameter, key, modifiers);
