@@ -151,7 +151,7 @@ void AM_ViewMan::saveSetupAs(AM_ViewControl* control) {
         first->writeAllProperties(skin);
         control->setName(name.c_str());
     }
-    viewInterface.replaceFile(skinName.substr(0, length) + fileName + ".txt", skin);
+    skinFiles.save(skinName.substr(0, length) + fileName + ".txt", skin); // which can be another skin, or a page of it
 }
 
 void AM_ViewMan::setViewProperty(std::string_view name, int id, std::string_view value) {

@@ -287,7 +287,9 @@ BOOST_AUTO_TEST_CASE(a_pane_can_be_saved_and_injected) {
         viewMan().saveSetupAs(&find(pane));
         return read(scripts / ("One" + pane + ".txt"));
     };
+    write(scripts / "OneBox.txt", "another skin");
     const std::string original = save("Box");
+    BOOST_TEST(read(scripts / "OneBox.txt.original") == "another skin");
     write(scripts / "Inject.txt", original);
     for (const char* const target : {"Other", "Other", "Inner"}) {
         BOOST_TEST_CONTEXT("into " << target) {
