@@ -22,6 +22,14 @@ struct AM_ModSourceRecord {
     void set(const char* text, int32_t newFlags); // cuts the name, one value
 };
 
+/// What happens to a voice, as triggerVoice tells its modules.
+enum AM_VoiceEvent : int {
+    AM_VoiceEvent_Release,
+    AM_VoiceEvent_Start,
+    AM_VoiceEvent_Steal,    // it fades out for another note
+    AM_VoiceEvent_Continue, // another note, and the envelopes go on
+};
+
 /// Memory that several objects use together; the last one lets it go.
 struct AM_SharedMemoryRecord {
     void* data = nullptr;
@@ -72,7 +80,7 @@ public:
     virtual void parameterChanged(int index, float& value, float sampleRate) {}
     virtual void receiveInterComMessage(int index, const void* data, int length) {}
     virtual void setParameterLock(const char* subject, const char* payload) {} // any message from the editor
-    /// type: 0 release, 1 start, 2 steal, 3 continued start
+    /// type: AM_VoiceEvent
     virtual void triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {}
     virtual void randomizeParameters(float amountPercent);
     /// Hidden and unsaved parameters and instance settings never are.

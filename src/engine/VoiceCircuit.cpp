@@ -174,7 +174,7 @@ void AM_VoiceCircuitMin::triggerVoice(int voice, int type, float velocity, float
     if (mode == Arpeggiator && !noArpeggiator)
         return;
     const uint32_t bit = 1u << (voice % 32);
-    if (type == 1 || type == 3) {
+    if (type == AM_VoiceEvent_Start || type == AM_VoiceEvent_Continue) {
         if (!voicesActive)
             sendMessage(0, AM_Message_NotesStart, 0, nullptr);
         voicesActive = true;
@@ -206,7 +206,7 @@ void AM_VoiceCircuitMin::fadeOut(AM_VoiceRecord& voice, int chunks) {
 void AM_VoiceCircuitMin::release(Call& call, int voice, float velocity, float pitch) {
     voices[voice].fadeRate = 1 / 448.0f;
     voices[voice].fadeCounter = 111;
-    tellVoices(call.context, voice, 0, velocity, pitch);
+    tellVoices(call.context, voice, AM_VoiceEvent_Release, velocity, pitch);
 }
 
 void AM_VoiceCircuitMin::startVoice(AM_VoiceRecord& voice, int key, float pitch, float pitch2, float velocity) {

@@ -176,7 +176,7 @@ void AM_VoiceCircuitMin::startArpStep(Call& call, bool restart) {
     for (int i = 0; i < steals; i++) {
         const int other = (index + 1 + i) % numVoices;
         if (voices[other].playing == AM_VoiceRecord::Sounding && voices[other].chunksTillNextEvent != 0)
-            tellVoices(context, other, 2, 0, 0);
+            tellVoices(context, other, AM_VoiceEvent_Steal, 0, 0);
     }
 }
 
@@ -196,7 +196,7 @@ int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int chunk) {
     const int playing = voice.playing;
     if (playing == AM_VoiceRecord::Sounding && !tied) {
         fadeOut(voice, 32);
-        tellVoices(call.context, index, 2, velocity, pitch);
+        tellVoices(call.context, index, AM_VoiceEvent_Steal, velocity, pitch);
         return chunk + call.count + 31;
     }
     startVoice(voice, key, pitch, pitch, velocity);
@@ -204,7 +204,7 @@ int AM_VoiceCircuitMin::handleArpEvent(Call& call, int index, int chunk) {
     voice.alternate = alternate;
     startGlide(voice, call.glideAllowed && (tied || values.arpGlide == 0), call.glideReference);
     if (!tied || playing != AM_VoiceRecord::Sounding)
-        tellVoices(call.context, index, 1, velocity, pitch);
+        tellVoices(call.context, index, AM_VoiceEvent_Start, velocity, pitch);
     if (!call.context.firstVoiceEventReceiver && playing == AM_VoiceRecord::Free)
         std::printf("WTF?\n");
     return AM_VoiceRecord::k_NoEvent;

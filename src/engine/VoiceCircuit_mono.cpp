@@ -119,7 +119,7 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int chunk) {
             voice.gate = false;
             voice.keyPressure = keyPressure[voice.struckKey];
             voice.nextVelocity = 0;
-            tellVoices(call.context, index, 0, velocity, pitch);
+            tellVoices(call.context, index, AM_VoiceEvent_Release, velocity, pitch);
         }
         return AM_VoiceRecord::k_NoEvent;
     }
@@ -149,6 +149,6 @@ int AM_VoiceCircuitMin::handleMonoEvent(Call& call, int index, int chunk) {
     if (!glides)
         startGlide(voice, false, 0);
     if (call.retrigger)
-        tellVoices(call.context, index, continues ? 3 : 1, velocity, pitch);
+        tellVoices(call.context, index, continues ? AM_VoiceEvent_Continue : AM_VoiceEvent_Start, velocity, pitch);
     return AM_VoiceRecord::k_NoEvent;
 }

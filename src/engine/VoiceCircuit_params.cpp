@@ -380,7 +380,7 @@ void AM_VoiceCircuitMin::applySettings() {
         if (voices[i].playing != AM_VoiceRecord::Sounding)
             continue;
         fadeOut(voices[i], 31);
-        tellVoices(*owner->getProcessContext(), i, 2, 0, 0);
+        tellVoices(*owner->getProcessContext(), i, AM_VoiceEvent_Steal, 0, 0);
     }
     restartNotes();
     sendMessage(0, AM_Message_RefreshProcess, getObjectIndex(), getParameterBlock());

@@ -106,12 +106,12 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int chunk) {
     const bool wasSounding = voice.playing == AM_VoiceRecord::Sounding;
     if (wasSounding && !values.continuousEnv && isPolyMode()) {
         fadeOut(voice, 32);
-        tellVoices(call.context, index, 2, velocity, pitch);
+        tellVoices(call.context, index, AM_VoiceEvent_Steal, velocity, pitch);
         return chunk + call.count + 31; // the note waits for the end of the fade
     }
     if (voice.playing == AM_VoiceRecord::Stolen)
         AM_STD::debugLog("oopsidoopsie - stealing a stolen note!");
-    const int type = continuesEnvelopes(voice) ? 3 : 1;
+    const int type = continuesEnvelopes(voice) ? AM_VoiceEvent_Continue : AM_VoiceEvent_Start;
     voice.retriggerAsNew = false;
     voice.struckKey = voice.nextNoteKey1;
     startVoice(voice, key, pitch, pitch, velocity);
@@ -129,7 +129,7 @@ int AM_VoiceCircuitMin::handlePolyEvent(Call& call, int index, int chunk) {
                 continue;
             voices[surplus].nextVelocity = 0;
             fadeOut(voices[surplus], 31);
-            tellVoices(call.context, surplus, 2, velocity, pitch);
+            tellVoices(call.context, surplus, AM_VoiceEvent_Steal, velocity, pitch);
         }
     }
     if (voice.stackIndex == 0 || isPolyMode())

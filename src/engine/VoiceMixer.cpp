@@ -56,10 +56,10 @@ int AM_SimpleVoiceMixer::getParameterValueNames(int index, const AM_ValueName*& 
 
 void AM_SimpleVoiceMixer::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
     State& mixer = getVoiceState<State>(voice);
-    if (type == 1) {
+    if (type == AM_VoiceEvent_Start) {
         mixer.restart = NewNote;
         mixer.stealCount = 0;
-    } else if (type == 2 && mixer.stealCount == 0) { // a fade that has begun goes on
+    } else if (type == AM_VoiceEvent_Steal && mixer.stealCount == 0) { // a fade that has begun goes on
         mixer.stealCount = stealChunks;
         mixer.stealLevel = 1;
     }

@@ -91,12 +91,12 @@ void AM_Envelope::endStage(State& state, const Parameters& parameters, double sa
 void AM_Envelope::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
     const Parameters& p = *static_cast<Parameters*>(getParameterBlock());
     State& state = getVoiceState<State>(voice);
-    if (type == 1) {
+    if (type == AM_VoiceEvent_Start) {
         if (p.attack < 0)
             std::printf("ooops %f\n", p.attack);
         state.velocity = velocity;
         enter(state, p.mode >= 2 ? Hold : Attack, cubicSeconds(std::max(p.attack, 0.0f), 0.0002), context.sampleRate);
-    } else if (type == 0) {
+    } else if (type == AM_VoiceEvent_Release) {
         state.releaseLevel = state.output;
         enter(state, Release, cubicSeconds(p.release + 1, 0.002), context.sampleRate);
     }

@@ -177,7 +177,7 @@ void AM_Lfo::prepare() {
 }
 
 void AM_Lfo::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
-    if (type != 1 && type != 3)
+    if (type != AM_VoiceEvent_Start && type != AM_VoiceEvent_Continue)
         return;
     const Parameters& p = *static_cast<Parameters*>(getParameterBlock());
     const bool single = isSingle();

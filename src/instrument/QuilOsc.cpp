@@ -163,7 +163,7 @@ bool QuilOsc::isRandomized(int index) {
 }
 
 void QuilOsc::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
-    if (type == 1)
+    if (type == AM_VoiceEvent_Start)
         getVoiceState<State>(voice).fresh = 1;
 }
 

@@ -77,7 +77,7 @@ void AM_StandardFilters::receiveMessage(AM_Object* sender, int message, int valu
 }
 
 void AM_StandardFilters::triggerVoice(int voice, int type, float velocity, float pitch, AM_ProcessContext& context) {
-    if (type == 1)
+    if (type == AM_VoiceEvent_Start)
         getVoiceState<State>(voice).fresh = 1;
 }
 

@@ -32,10 +32,11 @@ public:
         AM_AudioObject::receiveMessage(sender, message, value, data);
     }
     void triggerVoice(int voice, int type, float, float pitch, AM_ProcessContext&) override {
-        told[voice].push_back({0, voice, type, type == 1 || type == 3 ? static_cast<int>(std::lround(pitch)) : 0});
-        if (type == 1)
+        const bool isStart = type == AM_VoiceEvent_Start || type == AM_VoiceEvent_Continue;
+        told[voice].push_back({0, voice, type, isStart ? static_cast<int>(std::lround(pitch)) : 0});
+        if (type == AM_VoiceEvent_Start)
             steps[voice] = 1 / 16.0f, levels[voice] = 0;
-        else if (type == 0)
+        else if (type == AM_VoiceEvent_Release)
             steps[voice] = -releasePerValue;
     }
     void process(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) override {

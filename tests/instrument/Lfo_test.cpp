@@ -26,7 +26,7 @@ struct Rig : SmallEngine {
         start();
         set("LFO2", "Sync", 4); // a cycle a beat
         root.receiveMessage(nullptr, AM_Message_RefreshProcess, 0, nullptr);
-        lfo->triggerVoice(0, 1, 1, 69, context);
+        lfo->triggerVoice(0, AM_VoiceEvent_Start, 1, 69, context);
     }
     /// Output `output` after that part of the cycle.
     float getAt(int output, float cycles) {
