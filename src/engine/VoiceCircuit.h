@@ -6,6 +6,8 @@
 
 #include <array>
 #include <climits>
+#include <span>
+#include <vector>
 
 /// One voice: what it plays, what it is about to play, and where its glides and fades stand.
 struct AM_VoiceRecord {
@@ -62,6 +64,11 @@ public:
         } steps[16];
     };
     enum Mode { Poly, Mono, Legato, Arpeggiator, Duo, Unison, Poly2 };
+    /// A mode as the instrument calls it.
+    struct NamedMode {
+        AM_ValueName name;
+        Mode mode;
+    };
 
     AM_VoiceCircuitMin(AM_EngineServices* owner, const char* name, int voices, int reservedRecords, int channels,
                        int channel);
@@ -74,7 +81,7 @@ public:
     void useReducedModes();
     void setContinuousEnvDefault() { continuousEnvDefault = true; }
     void setVoiceCountSelector(bool on) { voiceCountSelector = on; }
-    void setModeNames(const AM_ValueName* names, int count);
+    void setModeNames(std::span<const NamedMode> modes); // the ones there are, in the order of the parameter
     void setGlideTimeSpread(const float* const* table, int count);
 
     // Engine object
@@ -202,8 +209,8 @@ private:
     bool reducedModes = false;
     bool continuousEnvDefault = false;
     bool voiceCountSelector = false;
-    const AM_ValueName* modeNames = nullptr;
-    int modeNameCount = 0;
+    std::vector<AM_ValueName> modeNames; // none: the circuit's own
+    std::vector<Mode> namedModes;        // what each of them means
     const float* const* glideSpreadTable = nullptr;
     int glideSpreadCount = 0;
     AM_ParamInfo answer; // of getParameterInfo, until the next call

@@ -12,7 +12,6 @@
 #include <array>
 #include <cstddef>
 #include <cstdio>
-#include <cstring>
 #include <span>
 
 namespace {
@@ -185,9 +184,11 @@ void AM_VoiceCircuitMin::useReducedModes() {
     reduceTo(k_ReducedParams, 4);
 }
 
-void AM_VoiceCircuitMin::setModeNames(const AM_ValueName* names, int count) {
-    modeNames = names;
-    modeNameCount = count;
+void AM_VoiceCircuitMin::setModeNames(std::span<const NamedMode> modes) {
+    for (const NamedMode& each : modes) {
+        modeNames.push_back(each.name);
+        namedModes.push_back(each.mode);
+    }
 }
 
 void AM_VoiceCircuitMin::setGlideTimeSpread(const float* const* spread, int count) {
@@ -215,7 +216,8 @@ AM_ParamInfo* AM_VoiceCircuitMin::getParameterInfo(int index) {
             answer.maxValue = 7;
             answer.defaultValue = 5;
         } else if (own == k_Mode) {
-            answer.maxValue = modeNames ? modeNameCount - 1.0f : reducedModes ? 2.0f : noArpeggiator ? 3.0f : 4.0f;
+            const AM_ValueName* names;
+            answer.maxValue = getParameterValueNames(index, names) - 1.0f;
         } else if (own == k_ContinuousEnv && continuousEnvDefault) {
             answer.defaultValue = 1;
         }
@@ -234,8 +236,8 @@ int AM_VoiceCircuitMin::getParameterValueNames(int index, const AM_ValueName*& n
         list = voiceCountSelector ? std::span<const AM_ValueName>(voiceCounts) : voiceAmounts;
         break;
     case k_Mode:
-        if (modeNames)
-            list = {modeNames, static_cast<std::size_t>(modeNameCount)};
+        if (!modeNames.empty())
+            list = modeNames;
         else if (reducedModes)
             list = std::span<const AM_ValueName>(modesWithoutArp).first(3);
         else
@@ -301,18 +303,9 @@ void AM_VoiceCircuitMin::getModulationOutputName(int output, AM_ModSourceRecord&
 }
 
 int AM_VoiceCircuitMin::resolveMode() const {
-    if (!modeNames)
+    if (namedModes.empty())
         return values.mode;
-    static constexpr struct {
-        const char* name;
-        Mode mode;
-    } known[] = {{"Poly", Poly}, {"poly", Poly},     {"mono", Mono},  {"legato", Legato}, {"arpeggiator", Arpeggiator},
-                 {"duo", Duo},   {"unison", Unison}, {"poly2", Poly2}};
-    if (values.mode >= 0 && values.mode < modeNameCount)
-        for (const auto& candidate : known)
-            if (std::strcmp(modeNames[values.mode].text, candidate.name) == 0)
-                return candidate.mode;
-    return mode;
+    return values.mode >= 0 && values.mode < std::ssize(namedModes) ? namedModes[values.mode] : mode;
 }
 
 /// Gives the note scheduler its slots.

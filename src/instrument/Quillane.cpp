@@ -16,7 +16,10 @@
 namespace {
 
 constexpr int rootChannels = 6;
-const AM_ValueName voiceModes[] = {{"poly"}, {"mono"}, {"legato"}, {"arpeggiator"}};
+constexpr AM_VoiceCircuitMin::NamedMode voiceModes[] = {{{"poly"}, AM_VoiceCircuitMin::Poly},
+                                                        {{"mono"}, AM_VoiceCircuitMin::Mono},
+                                                        {{"legato"}, AM_VoiceCircuitMin::Legato},
+                                                        {{"arpeggiator"}, AM_VoiceCircuitMin::Arpeggiator}};
 
 // Hosts create instances on any thread.
 std::mutex sharedLock;
@@ -58,7 +61,7 @@ void Quillane_AudioMan::createModules() {
     addToMainLoop(new AM_Lfo(this, "LFOG: LFOglobal", false, false));
 
     auto* voices = new AM_VoiceCircuitMin(this, "VCC: VoiceCircuit", 16, 1, 2, 2);
-    voices->setModeNames(voiceModes, std::size(voiceModes));
+    voices->setModeNames(voiceModes);
     voices->setConstantOutput(false);
     addToMainLoop(voices);
     voices->addChild(new AM_Envelope(this, "ENV1: Envelope1"));

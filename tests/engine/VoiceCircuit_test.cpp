@@ -10,8 +10,9 @@
 namespace {
 
 void offerPoly2(VoiceEngine& engine) {
-    static const AM_ValueName names[] = {{"poly"}, {"poly2"}};
-    engine.circuit->setModeNames(names, 2);
+    static constexpr AM_VoiceCircuitMin::NamedMode modes[] = {{{"poly"}, AM_VoiceCircuitMin::Poly},
+                                                              {{"poly2"}, AM_VoiceCircuitMin::Poly2}};
+    engine.circuit->setModeNames(modes);
 }
 
 /// The rendered modulation values of the main voice, of one output of the circuit.
