@@ -12,6 +12,9 @@ constexpr uint32_t k_Choice = AM_ParamFlag_Automatable;
 constexpr uint32_t k_SourceChoice = AM_ParamFlag_Automatable | AM_ParamFlag_ModSourceSelector;
 constexpr uint32_t k_FixedSource = AM_ParamFlag_Hidden | AM_ParamFlag_ModSourceSelector; // stays at its default
 
+/// The sort order of automatable parameters that came after the first version.
+constexpr uint32_t k_AddedLater = 3500;
+
 /// Kinds and flags as large tables write them.
 namespace ParameterWords {
 
@@ -46,6 +49,8 @@ struct AM_ParameterRow {
 
     AM_ParameterRow() = default;
     /// Whole numbers are choices; what else there is can be turned.
+    /// Songs keep their automation by an index that goes by sort order, then by place. So a new automatable parameter
+    /// takes a higher order than all that exist, k_AddedLater + 1 and so on; else it moves the automation of others.
     template <class Block, class Value>
     AM_ParameterRow(const char* shortName, const char* name, Value Block::*member, float min, float max,
                     float defaultValue, uint32_t flags = 0, uint32_t sortOrder = 0)

@@ -28,24 +28,24 @@ const AM_ParameterRow globalTable[6] = {
     // short id, name         member     min  max default                                        sort
     {"Sync",  "Sync",       &P::sync,     -3,  23, 2, k_Choice},
     {"Trig",  "Restart",    &P::restart,   0,  32, 0},
-    {"Wave",  "Waveform",   &P::waveform,  0,   7, 1, k_Choice | AM_ParamFlag_RefreshProcess, 3500},
+    {"Wave",  "Waveform",   &P::waveform,  0,   7, 1, k_Choice | AM_ParamFlag_RefreshProcess, k_AddedLater},
     {"Phse",  "Phase",      &P::phase,     0, 100, 0, k_Knob},
     valueMeter,
-    {"Polar", "Polarity",   &P::polarity,  0,   1, 0, k_Choice,                               3500},
+    {"Polar", "Polarity",   &P::polarity,  0,   1, 0, k_Choice,                               k_AddedLater},
 };
 const AM_ParameterRow voiceTable[12] = {
     {"Sync",  "Sync",          &P::sync,       -3,  23, 6, k_Choice},
-    {"Trig",  "Restart",       &P::restart,     0,   3, 1, k_Choice,                               3500},
-    {"Wave",  "Waveform",      &P::waveform,    0,   7, 1, k_Choice | AM_ParamFlag_RefreshProcess, 3500},
-    {"Phse",  "Phase",         &P::phase,       0, 100, 0, k_Knob,                                 3500},
+    {"Trig",  "Restart",       &P::restart,     0,   3, 1, k_Choice,                               k_AddedLater},
+    {"Wave",  "Waveform",      &P::waveform,    0,   7, 1, k_Choice | AM_ParamFlag_RefreshProcess, k_AddedLater},
+    {"Phse",  "Phase",         &P::phase,       0, 100, 0, k_Knob,                                 k_AddedLater},
     valueMeter,
-    {"Polar", "Polarity",      &P::polarity,    0,   1, 0, k_Choice,                               3500},
+    {"Polar", "Polarity",      &P::polarity,    0,   1, 0, k_Choice,                               k_AddedLater},
     {"Dly",   "Delay",         &P::delay,       0, 100, 0, k_Knob},
     {"DMS1",  "DepthMod Src1", &P::depthSource, 0,   0, 0, AM_ParamFlag_ModSourceSelector | AM_Source_ModWheel},
-    {"DMD1",  "DepthMod Dpt1", &P::depthAmount, 0, 100, 0, k_Knob,                                 3500},
-    {"Rate",  "Rate",          &P::rate,       -5,   5, 0, k_Knob,                                 3500},
+    {"DMD1",  "DepthMod Dpt1", &P::depthAmount, 0, 100, 0, k_Knob,                                 k_AddedLater},
+    {"Rate",  "Rate",          &P::rate,       -5,   5, 0, k_Knob,                                 k_AddedLater},
     {"FMS1",  "FreqMod Src1",  &P::rateSource,  0,   0, 0, AM_ParamFlag_ModSourceSelector},
-    {"FMD1",  "FreqMod Dpt",   &P::rateAmount, -5,   5, 0, k_Knob,                                 3500},
+    {"FMD1",  "FreqMod Dpt",   &P::rateAmount, -5,   5, 0, k_Knob,                                 k_AddedLater},
 };
 const AM_ParameterRow symmetryRow("Sym", "Symmetry", &P::symmetry, 0, 100, 50, k_Knob);
 

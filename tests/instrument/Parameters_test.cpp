@@ -230,7 +230,8 @@ BOOST_AUTO_TEST_CASE(meters_move) {
 }
 
 /// Hosts store automation by index, presets by short id: parameters.txt is a promise. A line has module and short id,
-/// name, kind, minimum, maximum, default, flags, and the index that hosts automate.
+/// name, kind, minimum, maximum, default, flags, and the index that hosts automate. A new parameter gets a new line,
+/// and the other lines stay as they are: its sort order (k_AddedLater) puts it behind all others.
 BOOST_AUTO_TEST_CASE(keep_their_places) {
     Player player;
     AM_AudioMan& engine = player.engine;
