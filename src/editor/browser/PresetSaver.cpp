@@ -44,7 +44,7 @@ std::atomic<int> numBars = 0;
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_PresetSaver::typeInfo = {"PresetSaver", 26, 12, 0x1700,
+const AM_ControlTypeInfo AM_View_PresetSaver::typeInfo = {"PresetSaver", 26, 12, k_LabelBelow,
                                                           createControlOf<AM_View_PresetSaver>};
 
 AM_View_PresetSaver::AM_View_PresetSaver(AM_ViewMan* viewMan, const AM_Rect& bounds)

@@ -26,7 +26,7 @@ constexpr size_t k_MaxText = 4096;
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_PresetTagger::typeInfo = {"PresetTagger", 64, 12, 0x1100,
+const AM_ControlTypeInfo AM_View_PresetTagger::typeInfo = {"PresetTagger", 64, 12, k_LabelBelowLeft,
                                                            createControlOf<AM_View_PresetTagger>};
 
 AM_View_PresetTagger::AM_View_PresetTagger(AM_ViewMan* viewMan, const AM_Rect& bounds)

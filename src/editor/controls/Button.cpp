@@ -37,7 +37,8 @@ constexpr struct {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Button::typeInfo = {"Button On-Off", 26, 12, 0x1700, createControlOf<AM_View_Button>};
+const AM_ControlTypeInfo AM_View_Button::typeInfo = {"Button On-Off", 26, 12, k_LabelBelow,
+                                                     createControlOf<AM_View_Button>};
 
 AM_View_Button::AM_View_Button(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Button");

@@ -18,7 +18,7 @@ static constexpr const char* graphicSlots[] = {"ControlLinkBackground", "Control
 static constexpr const char* propertyNames[] = {"linkedControl1", "linkedControl2"};
 static constexpr int activeTime = 3; // ticks
 
-const AM_ControlTypeInfo AM_View_ControlLink::typeInfo = {"ControlLink", 28, 28, 0x1700,
+const AM_ControlTypeInfo AM_View_ControlLink::typeInfo = {"ControlLink", 28, 28, k_LabelBelow,
                                                           createControlOf<AM_View_ControlLink>};
 
 AM_View_ControlLink::AM_View_ControlLink(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {

@@ -39,7 +39,8 @@ const std::string* findName(const AM_ValueMenu& menu, float value) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Display::typeInfo = {"Display", 64, 12, 0x1100, createControlOf<AM_View_Display>};
+const AM_ControlTypeInfo AM_View_Display::typeInfo = {"Display", 64, 12, k_LabelBelowLeft,
+                                                      createControlOf<AM_View_Display>};
 
 AM_View_Display::AM_View_Display(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_FontControl(viewMan, bounds) {
     setNumberedName("Display");

@@ -12,7 +12,8 @@ static constexpr AM_ControlPortDescriptor portTable[] = {{0, "File", textKinds},
 static constexpr const char* colourSlots[] = {"Background", "Border"};
 static constexpr const char* graphicSlots[] = {"GSwitchBackground"};
 
-const AM_ControlTypeInfo AM_View_GSwitch::typeInfo = {"GSwitch", 16, 16, 0x1100, createControlOf<AM_View_GSwitch>};
+const AM_ControlTypeInfo AM_View_GSwitch::typeInfo = {"GSwitch", 16, 16, k_LabelBelowLeft,
+                                                      createControlOf<AM_View_GSwitch>};
 
 AM_View_GSwitch::AM_View_GSwitch(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("GSwitch");

@@ -15,7 +15,8 @@ static constexpr float k_BlackWidth = 0.0785714f; // of an octave, as the left e
 static constexpr float blackEdges[5] = {0.0928571f, 0.25f, 0.5142857f, 0.6714286f, 0.8214286f};
 static constexpr int blackSemitones[5] = {1, 3, 6, 8, 10};
 
-const AM_ControlTypeInfo AM_View_Keyboard::typeInfo = {"Keyboard", 720, 108, 0x1700, createControlOf<AM_View_Keyboard>};
+const AM_ControlTypeInfo AM_View_Keyboard::typeInfo = {"Keyboard", 720, 108, k_LabelBelow,
+                                                       createControlOf<AM_View_Keyboard>};
 
 AM_View_Keyboard::AM_View_Keyboard(AM_ViewMan* viewMan, const AM_Rect& bounds)
     : PlayedKeys(viewMan, bounds, "Keyboard") {

@@ -11,7 +11,7 @@
 
 static constexpr float k_BlackPart = 0.65f; // of the height
 
-const AM_ControlTypeInfo AM_View_KeyboardV2::typeInfo = {"KeyboardV2", 720, 108, 0x1700,
+const AM_ControlTypeInfo AM_View_KeyboardV2::typeInfo = {"KeyboardV2", 720, 108, k_LabelBelow,
                                                          createControlOf<AM_View_KeyboardV2>};
 
 AM_View_KeyboardV2::AM_View_KeyboardV2(AM_ViewMan* viewMan, const AM_Rect& bounds)

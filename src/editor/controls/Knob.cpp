@@ -43,7 +43,7 @@ float roundToHundredths(float value) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Knob::typeInfo = {"Knob", 28, 28, 0x1700, createControlOf<AM_View_Knob>};
+const AM_ControlTypeInfo AM_View_Knob::typeInfo = {"Knob", 28, 28, k_LabelBelow, createControlOf<AM_View_Knob>};
 
 AM_View_Knob::AM_View_Knob(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Knob");

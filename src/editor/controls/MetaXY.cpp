@@ -51,7 +51,7 @@ float limit(float value, float minimum, float maximum) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_MetaXY::typeInfo = {"MetaXY", 28, 28, 0x1700, createControlOf<AM_View_MetaXY>};
+const AM_ControlTypeInfo AM_View_MetaXY::typeInfo = {"MetaXY", 28, 28, k_LabelBelow, createControlOf<AM_View_MetaXY>};
 
 AM_View_MetaXY::AM_View_MetaXY(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("MetaXY");

@@ -35,7 +35,8 @@ float chooseSensitivity(const AM_ParamInfo& parameter) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Rec_Knob::typeInfo = {"Rec_Knob", 28, 28, 0x1700, createControlOf<AM_View_Rec_Knob>};
+const AM_ControlTypeInfo AM_View_Rec_Knob::typeInfo = {"Rec_Knob", 28, 28, k_LabelBelow,
+                                                       createControlOf<AM_View_Rec_Knob>};
 
 AM_View_Rec_Knob::AM_View_Rec_Knob(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Rec_Knob");

@@ -26,7 +26,7 @@ enum { k_BackGraphic, k_ValueGraphic, k_Handle };
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_Slider::typeInfo = {"Slider", 24, 103, 0x1700, createControlOf<AM_View_Slider>};
+const AM_ControlTypeInfo AM_View_Slider::typeInfo = {"Slider", 24, 103, k_LabelBelow, createControlOf<AM_View_Slider>};
 
 AM_View_Slider::AM_View_Slider(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {
     setNumberedName("Slider");

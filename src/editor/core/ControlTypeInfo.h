@@ -9,11 +9,16 @@ class AM_ViewControl;
 class AM_ViewMan;
 struct AM_Rect;
 
+/// Where the label of a new control stands, as AM_Rect::alignTo counts places.
+constexpr uint32_t k_LabelPlaces = 0x3F00;
+constexpr uint32_t k_LabelBelow = 0x1700;     // centred
+constexpr uint32_t k_LabelBelowLeft = 0x1100; // from the left edge on
+
 /// What skins call a class of controls, and how one is made. One record a class, beside its code.
 struct AM_ControlTypeInfo {
     const char* typeName;
     float defaultWidth, defaultHeight;
-    uint32_t labelFlags; // bits 0x3F00: a new control gets a label with its name, aligned by them
+    uint32_t labelFlags; // a new control gets a label with its name at this place, with 0 none
     std::unique_ptr<AM_ViewControl> (*create)(AM_ViewMan* viewMan, const AM_Rect& bounds);
 };
 

@@ -230,7 +230,7 @@ void AM_ViewControl::createChild(const AM_ControlTypeInfo& type, AM_Point point)
     AM_ViewControl* const child = addControl(std::move(created), ~0u, true);
     child->setEditMode(viewMan->isEditMode());
     child->show();
-    if (type.labelFlags & 0x3F00)
+    if (type.labelFlags & k_LabelPlaces)
         child->addLabel(type.labelFlags);
     redraw();
     viewMan->addUndoObject(std::make_unique<CreateUndo>(*child, "create control"));

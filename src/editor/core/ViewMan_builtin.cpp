@@ -128,7 +128,7 @@ void AM_ViewMan::createGenericControls(AM_ViewControl* parent, int moduleIndex) 
         if (!control) {
             created->setFreeName(created->getName());
             control = parent->addControl(std::move(created), ~0u, true);
-            if (const AM_ControlTypeInfo* type = control->getControlType(); type && (type->labelFlags & 0x3F00))
+            if (const AM_ControlTypeInfo* type = control->getControlType(); type && (type->labelFlags & k_LabelPlaces))
                 control->addLabel(type->labelFlags);
         }
         control->moveTo({around.x + x, around.y + y});

@@ -131,7 +131,7 @@ AM_Rect FixedEqView::getGainHandleRect() const {
 
 // --- Four bands
 
-const AM_ControlTypeInfo AM_View_EQView::typeInfo = {"EQView", k_NaturalSize.x, k_NaturalSize.y, 0x1700,
+const AM_ControlTypeInfo AM_View_EQView::typeInfo = {"EQView", k_NaturalSize.x, k_NaturalSize.y, k_LabelBelow,
                                                      createControlOf<AM_View_EQView>};
 
 static SharedClipboard<std::vector<float>> fourBandScrapbook, sixBandScrapbook;
@@ -155,7 +155,7 @@ void AM_View_EQView::addModes(ControlMenu& menu) {
 
 // --- Six bands
 
-const AM_ControlTypeInfo AM_View_EQ6_View::typeInfo = {"EQ6_View", k_NaturalSize.x, k_NaturalSize.y, 0x1700,
+const AM_ControlTypeInfo AM_View_EQ6_View::typeInfo = {"EQ6_View", k_NaturalSize.x, k_NaturalSize.y, k_LabelBelow,
                                                        createControlOf<AM_View_EQ6_View>};
 
 AM_View_EQ6_View::AM_View_EQ6_View(AM_ViewMan* viewMan, const AM_Rect& bounds)

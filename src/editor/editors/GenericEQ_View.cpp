@@ -54,8 +54,8 @@ SharedClipboard<std::vector<float>> EQ6_ViewScrapbook;
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_GenericEQ_View::typeInfo = {"GenericEQ_View", k_NaturalSize.x, k_NaturalSize.y, 0x1700,
-                                                             createControlOf<AM_View_GenericEQ_View>};
+const AM_ControlTypeInfo AM_View_GenericEQ_View::typeInfo = {"GenericEQ_View", k_NaturalSize.x, k_NaturalSize.y,
+                                                             k_LabelBelow, createControlOf<AM_View_GenericEQ_View>};
 
 AM_View_GenericEQ_View::AM_View_GenericEQ_View(AM_ViewMan* viewMan, const AM_Rect& bounds)
     : EqEditor(viewMan, bounds, k_NumBands, EQ6_ViewScrapbook) {

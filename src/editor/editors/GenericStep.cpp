@@ -29,7 +29,7 @@ SharedClipboard<StepPattern::Values> stepClipboard;
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_GenericStep::typeInfo = {"GenericStep", 132, 68, 0x1700,
+const AM_ControlTypeInfo AM_View_GenericStep::typeInfo = {"GenericStep", 132, 68, k_LabelBelow,
                                                           createControlOf<AM_View_GenericStep>};
 
 AM_View_GenericStep::AM_View_GenericStep(AM_ViewMan* viewMan, const AM_Rect& bounds)

@@ -29,7 +29,7 @@ constexpr float getSlot(int index) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_MultiOrder::typeInfo = {"MultiOrder", 200, 16, 0x1700,
+const AM_ControlTypeInfo AM_View_MultiOrder::typeInfo = {"MultiOrder", 200, 16, k_LabelBelow,
                                                          createControlOf<AM_View_MultiOrder>};
 
 AM_View_MultiOrder::AM_View_MultiOrder(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {

@@ -27,7 +27,7 @@ constexpr const char* graphicSlots[] = {"Background", "EnvDrag0", "EnvDrag1", "E
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_MultiStage::typeInfo = {"MultiStage", 200, 100, 0x1700,
+const AM_ControlTypeInfo AM_View_MultiStage::typeInfo = {"MultiStage", 200, 100, k_LabelBelow,
                                                          createControlOf<AM_View_MultiStage>};
 
 AM_View_MultiStage::AM_View_MultiStage(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {

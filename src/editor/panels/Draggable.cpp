@@ -13,7 +13,8 @@
 
 #include <algorithm>
 
-const AM_ControlTypeInfo AM_View_Draggable::typeInfo = {"Dragable", 26, 12, 0x1700, createControlOf<AM_View_Draggable>};
+const AM_ControlTypeInfo AM_View_Draggable::typeInfo = {"Dragable", 26, 12, k_LabelBelow,
+                                                        createControlOf<AM_View_Draggable>};
 
 static constexpr int k_DataKinds[] = {AM_Param_Complex, AM_Param_Data, 0x204, 0x304, 0x404, AM_Param_Text};
 static constexpr int k_CommandKinds[] = {AM_Param_Integer};

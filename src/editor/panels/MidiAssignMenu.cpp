@@ -50,7 +50,7 @@ bool isBefore(const std::string& a, const std::string& b) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_MidiAssignMenu::typeInfo = {"MidiAssignMenu", 430, 12, 0x1100,
+const AM_ControlTypeInfo AM_View_MidiAssignMenu::typeInfo = {"MidiAssignMenu", 430, 12, k_LabelBelowLeft,
                                                              createControlOf<AM_View_MidiAssignMenu>};
 
 AM_View_MidiAssignMenu::AM_View_MidiAssignMenu(AM_ViewMan* viewMan, const AM_Rect& bounds)

@@ -50,7 +50,7 @@ struct Renaming {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_PreferencesMenu::typeInfo = {"PreferencesMenu", 430, 12, 0x1100,
+const AM_ControlTypeInfo AM_View_PreferencesMenu::typeInfo = {"PreferencesMenu", 430, 12, k_LabelBelowLeft,
                                                               createControlOf<AM_View_PreferencesMenu>};
 
 AM_View_PreferencesMenu::AM_View_PreferencesMenu(AM_ViewMan* viewMan, const AM_Rect& bounds)

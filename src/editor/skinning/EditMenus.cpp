@@ -32,7 +32,7 @@ std::string nameOf(const AM_GuiObject* object) {
 
 } // namespace
 
-const AM_ControlTypeInfo AM_View_EditMenus::typeInfo = {"EditMenus", 64, 12, 0x1100,
+const AM_ControlTypeInfo AM_View_EditMenus::typeInfo = {"EditMenus", 64, 12, k_LabelBelowLeft,
                                                         createControlOf<AM_View_EditMenus>};
 
 AM_View_EditMenus::AM_View_EditMenus(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_ViewControl(viewMan, bounds) {

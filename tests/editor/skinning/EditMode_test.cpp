@@ -122,7 +122,7 @@ BOOST_AUTO_TEST_CASE(clones_follow_the_cloning_mode) {
     BOOST_TEST(getCloned(0, platform::ModifierAlt) == cutoff.ParamID);
     // Only within the module, and only what the port accepts. Who gets none says its own name.
     const std::span<const int> kinds = find("First").getPortDescriptor(0)->kinds;
-    find("First").addLabel(0x1100);
+    find("First").addLabel(k_LabelBelowLeft);
     int numConnected = 0;
     for (int step = 1; step <= 16; ++step) {
         const int cloned = getCloned(step, 0);
@@ -278,7 +278,7 @@ BOOST_AUTO_TEST_CASE(names_stay_unique) {
     for (int i = 100; i < 200; ++i)
         labels += "CONTROL type='Label' name='Label " + std::to_string(next + i) + "' parent='Skin'\n";
     addSkin(labels);
-    AM_ViewControl* const added = find("Fader").addLabel(0x1100);
+    AM_ViewControl* const added = find("Fader").addLabel(k_LabelBelowLeft);
     BOOST_TEST(viewMan().findControl(added->getName()) == added);
 }
 
