@@ -224,7 +224,7 @@ private:
     float keyPressure[128] = {};
     int playedLowKey = k_NoKey, playedHighKey = 0; // of the routine that goes by held keys
     float alternate = 1;
-    bool voicesActive = false; // between the messages 70 and 71
+    bool voicesActive = false; // between AM_Message_NotesStart and AM_Message_NotesEnd
     bool noteHasSounded = false;
     uint8_t keyDown[128] = {};
     uint32_t heldVoiceMask = 0;

@@ -68,7 +68,7 @@ const AM_CoreParameter k_CoreParameters[k_NumCoreParams] = {
     {row("MetaCat", "MetaCatebories",       Text,          0,  128,    0, Hidden), {}},
     {row("MetaF",   "MetaFeatures",         Text,          0,  512,    0, Hidden), {}},
     {row("MetaCha", "MetaCharacter",        Text,          0,  512,    0, Hidden), {}},
-    {row("0Instnc", "Do Not Save Instance", Integer,       0,    1,    0, Hidden), {}}, // the same
+    {row("0Instnc", "Do Not Save Instance", Integer,       0,    1,    0, Hidden), {}}, // see AM_StateScope
 };
 
 const AM_ParamInfo k_XYAxes[8] = {

@@ -188,7 +188,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
 
     viewInterface.setModulePresetFolder(viewInterface.getCurrentPresetFolder("Presets"), "Presets");
     logTime("after setCurrentFolder");
-    readDefaultSkin();
+    readDefaultSkin(); // once more: the skin has named others to choose from
     logTime("before collectPreferencesFromControls");
     rootControl->registerPreferences(true);
 

@@ -71,7 +71,7 @@ struct SkinLine {
 /// One property that a skin can set: a row of the table in which a class lists its own. Skins, clones, undo and the
 /// inspector all go by these rows.
 ///     rows.insert(rows.end(), {{"customSnap", &customSnap, 0, 10, 0, 0.01f},
-///                              {"BlendMode", &blendMode, 0, 10, 0, 1, &blendModeNames},
+///                              {"BlendMode", &blendMode, 0, 10, 0, 1, &k_BlendModeNames},
 ///                              {"use modulo", &useModulo, false},
 ///                              {"direction", &vertical, false, k_Directions, {.written = SkinLine::Always}},
 ///                              {"clientpane", &clientPane, getViewMan(), {.id = 1}}});

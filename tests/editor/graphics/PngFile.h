@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-/// A PNG file to be written: every row is the same `rowBytes`, as the kind of pixel lays them out.
+/// A PNG file to be written: every row of pixels is `row`, laid out as their kind wants it.
 struct PngFile {
     int width = 1, height = 1;
     int bitDepth = 8;
