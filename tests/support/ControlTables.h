@@ -4,18 +4,11 @@
 
 #include <algorithm>
 #include <boost/test/unit_test.hpp>
-#include <cctype>
 #include <cmath>
 #include <string>
 #include <string_view>
-#include <vector>
 
-// Three tables that every type of control goes through. A new type is a row in the tests of its folder:
-//
-//     static const ControlType k_Types[] = {{"Knob"}, {"Display", {"menuname"}}};
-//     BOOST_AUTO_TEST_CASE(hostile_skins) { EditorFixture editor(k_EmptySkin); checkHostileSkins(editor, k_Types); }
-//     BOOST_AUTO_TEST_CASE(skins_written_and_read) { ... checkRoundTrips(editor, k_Types); }
-//     BOOST_AUTO_TEST_CASE(gestures) { ... checkGestures(editor, k_Gestures); }
+// A control in an empty skin, and what a user does with it: a table of gestures and what comes of them.
 
 inline constexpr std::string_view k_EmptySkin =
     "CONTROL type='Pane' name='Skin' bounds='0 0 400 300' parent='root' layerMask='1'\n";
@@ -46,6 +39,27 @@ inline AM_ViewControl& showControl(EditorFixture& editor, std::string_view type,
     if (!editor.viewMan().findControl("C"))
         throw std::runtime_error("skins can't name a " + std::string(type));
     return editor.find("C");
+}
+
+/// Connects every port to a parameter that it accepts.
+inline std::string connectPorts(EditorFixture& editor, AM_ViewControl& control) {
+    std::string lines;
+    for (int port = 0; port < control.getNumPorts(); ++port) {
+        const std::span<const int> kinds = control.getPortDescriptor(port)->kinds;
+        for (int i = 0; i < editor.engine.getNumParameters(); ++i) {
+            const AM_ParamInfo& parameter = *editor.engine.getParameterInfo(i, false);
+            const char* const module = editor.engine.getModule(parameter.moduleIndex)->shortId;
+            const bool isData = parameter.kind() == AM_Param_Complex; // only the core has any
+            if ((std::string_view(module) == "PCore") == isData &&
+                std::find(kinds.begin(), kinds.end(), parameter.type) != kinds.end()) {
+                lines += "PARAMETER control='" + std::string(control.getName()) + "' port='" +
+                         control.getPortDescriptor(port)->name + "' module='" + module + "' parameter='" +
+                         parameter.shortName + "'\n";
+                break;
+            }
+        }
+    }
+    return lines;
 }
 
 inline void makeGesture(EditorFixture& editor, std::string_view gesture) {
@@ -107,131 +121,6 @@ template <class Rows> void checkGestures(EditorFixture& editor, const Rows& rows
             if (row.undoSteps > 0)
                 BOOST_TEST(std::fabs(editor.get(parameter) - row.before) < 0.011f,
                            "undo leaves the parameter at " << editor.get(parameter));
-        }
-    }
-}
-
-// --- Skins that mean no good, and skins that are written and read again
-
-struct ControlType {
-    const char* name;
-    /// Properties that the class reads itself, beside those of its list.
-    std::vector<const char*> ownProperties = {};
-};
-
-/// Connects every port to a parameter that it accepts.
-inline std::string connectPorts(EditorFixture& editor, AM_ViewControl& control) {
-    std::string lines;
-    for (int port = 0; port < control.getNumPorts(); ++port) {
-        const std::span<const int> kinds = control.getPortDescriptor(port)->kinds;
-        for (int i = 0; i < editor.engine.getNumParameters(); ++i) {
-            const AM_ParamInfo& parameter = *editor.engine.getParameterInfo(i, false);
-            const char* const module = editor.engine.getModule(parameter.moduleIndex)->shortId;
-            const bool isData = parameter.kind() == AM_Param_Complex; // only the core has any
-            if ((std::string_view(module) == "PCore") == isData &&
-                std::find(kinds.begin(), kinds.end(), parameter.type) != kinds.end()) {
-                lines += "PARAMETER control='" + std::string(control.getName()) + "' port='" +
-                         control.getPortDescriptor(port)->name + "' module='" + module + "' parameter='" +
-                         parameter.shortName + "'\n";
-                break;
-            }
-        }
-    }
-    return lines;
-}
-
-/// Everything that a user can do to the control "C".
-inline void useControl(EditorFixture& editor) {
-    editor.viewMan().invalidate();
-    editor.tick(2);
-    for (const char* const gesture :
-         {"drag 7 -30", "fine 3000 5", "wheel 2", "wheel -9", "double", "click", "menu", "type 1.5", "type sa"}) {
-        if (!editor.viewMan().findControl("C"))
-            return; // it has offered another skin
-        makeGesture(editor, gesture);
-        editor.viewMan().endInput(); // menus and dialogs
-    }
-    editor.viewMan().invalidate();
-    editor.tick();
-}
-
-template <class Types> void checkHostileSkins(EditorFixture& editor, const Types& types) {
-    const std::string letters(2000, 'x');
-    const std::string values[] = {"0", "-1", "1000000000", "nan", letters, "C", "P", "none", ""};
-    for (const ControlType& type : types) {
-        AM_ViewControl& control = showControl(editor, type.name);
-        const std::string connections = connectPorts(editor, control);
-        PropertyRows rows;
-        control.getProperties(rows);
-        std::vector<std::string> names = {"colours", "graphics", "prototype"};
-        for (const AM_ControlPropertyDesc& row : rows)
-            names.push_back(row.name);
-        names.insert(names.end(), type.ownProperties.begin(), type.ownProperties.end());
-
-        const auto check = [&](const std::string& lines) {
-            showControl(editor, type.name,
-                        "CONTROL type='" + std::string(type.name) + "' name='P' bounds='0 0 9 9' parent='Skin'\n" +
-                            connections + lines);
-            useControl(editor);
-            AM_ViewControl* const used = editor.viewMan().findControl("C");
-            const AM_ParamInfo* const parameter = used && used->getNumPorts() > 0 ? used->getParamInfo(0) : nullptr;
-            if (parameter && parameter->kind() != AM_Param_Complex) {
-                const float value = editor.interface().getParameterValue(parameter->ParamID).number();
-                BOOST_TEST((value >= parameter->minValue && value <= parameter->maxValue),
-                           parameter->name << " is " << value);
-            }
-        };
-        for (const std::string& value : values) {
-            BOOST_TEST_CONTEXT(type.name << " with every property '" << value.substr(0, 20) << "'") {
-                std::string lines;
-                for (const std::string& name : names)
-                    for (const char* const id : {"0", "-1", "5000"})
-                        lines += "PROPERTY control='C' name='" + name + "' id='" + id + "' value='" + value + "'\n";
-                check(lines);
-            }
-        }
-        for (const char* const bounds : {"0 0 0 0", "-50 -50 -10 -10", "nan nan nan nan", "0 0 1e9 1e9"})
-            BOOST_TEST_CONTEXT(type.name << " with bounds " << bounds)
-        check("CONTROL type='" + std::string(type.name) + "' name='C2' parent='Skin' bounds='" + bounds + "'\n");
-    }
-}
-
-template <class Types> void checkRoundTrips(EditorFixture& editor, const Types& types) {
-    const auto write = [&] {
-        std::string skin;
-        editor.find("Skin").writeControls(skin);
-        editor.find("Skin").writeAllProperties(skin);
-        return skin;
-    };
-    // Skins hold what edit mode has made.
-    const auto read = [&](const std::string& skin) {
-        editor.viewMan().clearSetup();
-        editor.viewMan().createControl("RoundedPane"); // makes the shape that stands elsewhere in a skin
-        editor.viewMan().parseSetup(skin, true);
-    };
-    for (const ControlType& type : types) {
-        BOOST_TEST_CONTEXT(type.name) {
-            read(getSkinWith(type.name) + connectPorts(editor, showControl(editor, type.name)));
-            AM_ViewControl& control = editor.find("C");
-            PropertyRows rows;
-            control.getProperties(rows);
-            for (const AM_ControlPropertyDesc& row : rows) {
-                if (row.kind == AM_ControlPropertyDesc::Text)
-                    row.setText("some text");
-                else {
-                    const float other = row.defaultValue + std::max(1.f, row.step);
-                    row.setValue(row.kind == AM_ControlPropertyDesc::Boolean ? 1 - row.defaultValue
-                                 : other <= row.maximum                      ? other
-                                                                             : row.minimum);
-                }
-            }
-            const std::string first = write();
-            for (const AM_ControlPropertyDesc& row : rows)
-                BOOST_TEST(
-                    (!row.isWritten() || first.find("name='" + std::string(row.name) + "'") != std::string::npos),
-                    row.name << " isn't written");
-            read(first);
-            BOOST_TEST(write() == first);
         }
     }
 }

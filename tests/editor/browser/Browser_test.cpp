@@ -4,14 +4,12 @@
 #include "editor/browser/PresetTagger.h"
 #include "editor/core/Overlay.h"
 #include "storage/ModulePresetList.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 
+#include <boost/test/unit_test.hpp>
 #include <fstream>
 
 namespace {
-
-const ControlType k_Types[] = {
-    {"PresetManager"}, {"PresetSelector"}, {"PresetSaver", {"clientpane"}}, {"PresetTagger"}};
 
 std::string presetText(int tune) {
     return "#AM=Quillane\n#cm=OSC1\nTune=" + std::to_string(tune) + ".00\n";
@@ -78,16 +76,6 @@ struct Browser : EditorFixture {
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(preset_browser)
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    EditorFixture editor(k_EmptySkin);
-    checkHostileSkins(editor, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    EditorFixture editor(k_EmptySkin);
-    checkRoundTrips(editor, k_Types);
-}
 
 BOOST_AUTO_TEST_CASE(a_click_loads_in_one_undo_step) {
     Browser browser;

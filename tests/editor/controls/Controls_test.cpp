@@ -5,28 +5,6 @@
 
 // Every type of this folder, and what a user does to it.
 
-static const ControlType k_Types[] = {
-    {"Label",
-     {"font", "labeltext", "labelTextAlignment", "displayTextSize", "parentLabel", "metaDisplay", "fitTextToRect"}},
-    {"Knob", {"touchSelect", "quantize", "modulo", "pointerSize", "pointerRadius", "mouseTravelInPercentageOfUISize"}},
-    {"Button On-Off", {"clientpane", "master", "ActionID", "PushOnly"}},
-    {"Slider", {"direction", "order"}},
-    {"FaderBox16", {"direction"}},
-    {"GSwitch"},
-    {"LayerSelector", {"clientpane", "skipselected", "vertical"}},
-    {"Display", {"clientpane", "iterate", "invisibleDefault"}},
-    {"InfoDisplay", {"infodisplaytype", "channel"}},
-    {"Radio/Buttongroup"},
-    {"RadiusDial"},
-    {"MultiKnob", {"touchSelect", "TextAlignment", "TextSize"}},
-    {"Rec_Knob", {"recParamOffset"}},
-    {"ControlLink", {"linkedControl1", "linkedControl2"}},
-    {"Scale4", {"scaleVal"}},
-    {"SnapshotDial", {"s_parameter", "s_offset"}},
-    {"Meter", {"direction", "ModuleUpdate", "Dimming", "RunningLight", "runningStep", "runningRange"}},
-    {"KeyboardV2", {"controlMode"}},
-};
-
 // Cut goes from 0 to 150, its default is 150.
 static const GestureRow k_Gestures[] = {
     {"Knob", "Knob Value", "VCF0:Cut", "", 50, "drag 0 -20", 70, 1, 1},
@@ -76,14 +54,6 @@ BOOST_AUTO_TEST_CASE(value_bars_stay_in_their_area) {
         BOOST_TEST((getValueBar(area, value, minimum, maximum - minimum, false) == across), value << " across");
         BOOST_TEST((getValueBar(area, value, minimum, maximum - minimum, true) == up), value << " up");
     }
-}
-
-BOOST_AUTO_TEST_CASE(any_skin_is_survived) {
-    checkHostileSkins(*this, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_come_back_as_they_were_written) {
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

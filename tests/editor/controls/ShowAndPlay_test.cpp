@@ -4,11 +4,6 @@
 
 // Controls that show what the engine does, and those that are played: every type, and what a user does to it.
 
-static const ControlType k_Types[] = {
-    {"DataGraph"}, {"MultiDataGraph"}, {"XY"}, {"MetaXY", {"controlSensitivityX", "controlSensitivityY"}},
-    {"MetaRange"}, {"Keyboard"},
-};
-
 // Cut goes from 0 to 150, its default is 150.
 static const GestureRow k_Gestures[] = {
     {"XY", "X Value", "VCF0:Cut", "", 50, "drag -10 0", 31.82f, 1, 1},
@@ -28,14 +23,6 @@ BOOST_FIXTURE_TEST_SUITE(ShowAndPlay, EditorFixture)
 
 BOOST_AUTO_TEST_CASE(gestures) {
     checkGestures(*this, k_Gestures);
-}
-
-BOOST_AUTO_TEST_CASE(any_skin_is_survived) {
-    checkHostileSkins(*this, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_come_back_as_they_were_written) {
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

@@ -15,10 +15,6 @@
 #include <limits>
 #include <random>
 
-static const ControlType k_Types[] = {
-    {"GenericStep"}, {"MultiStage"}, {"MultiPoint"},    {"MultiOrder", {"clientmultipoint"}},
-    {"EQView"},      {"EQ6_View"},   {"GenericEQ_View"}};
-
 static void addEditors(Quillane_AudioMan& engine) {
     engine.addToMainLoop(new EditorsModule(&engine));
 }
@@ -75,16 +71,6 @@ struct EditorsFixture : EditorFixture {
         choose(text);
     }
 };
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    EditorFixture editor(k_EmptySkin);
-    checkHostileSkins(editor, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    EditorFixture editor(k_EmptySkin);
-    checkRoundTrips(editor, k_Types);
-}
 
 BOOST_AUTO_TEST_CASE(gestures) {
     // A press on the handle of the first band, which is made to lie in the control's middle

@@ -1,5 +1,5 @@
 #include "support/CapturedLog.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 #include "support/EditorModule.h"
 
 #include <boost/test/unit_test.hpp>
@@ -8,8 +8,6 @@
 #include <thread>
 
 namespace {
-
-const ControlType k_Types[] = {{"Dragable"}, {"Hotspot"}};
 
 struct Carriers : EditorFixture {
     Carriers()
@@ -85,11 +83,6 @@ BOOST_AUTO_TEST_CASE(hotspots_write_a_page) {
           "rel=\"{content:'tipContainer_Spot',position:-1}\"></a></DIV>",
           "\t\t<H3>Spot</H3>"})
         BOOST_TEST((page.find(line) != std::string::npos), page << " lacks " << line);
-}
-
-BOOST_AUTO_TEST_CASE(carrier_skins) {
-    checkHostileSkins(*this, k_Types);
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

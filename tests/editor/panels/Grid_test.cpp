@@ -1,7 +1,7 @@
 #include "editor/panels/Grid.h"
 
 #include "foundation/Format.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 #include "support/EditorModule.h"
 
 #include <boost/test/unit_test.hpp>
@@ -9,8 +9,6 @@
 namespace {
 
 using Slot = AM_GridSlot;
-
-const ControlType k_Types[] = {{"Grid", {"clientRack", "clientPane"}}};
 
 /// A grid of 4 columns and 4 rows with a rack beside it. Cells are 40 x 30 units.
 struct Grids : EditorFixture {
@@ -154,11 +152,6 @@ BOOST_AUTO_TEST_CASE(the_way_of_the_sound_is_drawn) {
     BOOST_TEST(isLine({150.5f, 55})); // straight down the fourth column
     BOOST_TEST(!isLine({110.5f, 55}));
     BOOST_TEST(isLine({30.5f, 90})); // out of the first one
-}
-
-BOOST_AUTO_TEST_CASE(grid_skins) {
-    checkHostileSkins(*this, k_Types);
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

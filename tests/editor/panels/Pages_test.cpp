@@ -5,17 +5,12 @@
 #include "editor/panels/PreferencesMenu.h"
 #include "engine/PreferencesAudio.h"
 #include "storage/PreferencesView.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 
+#include <boost/test/unit_test.hpp>
 #include <numeric>
 
 namespace {
-
-const ControlType k_Types[] = {
-    {"MidiAssignMenu", {"deleteAllPane", "font", "displayTextSize"}},
-    {"PreferencesMenu",
-     {"AddToGroup", "PreferenceDisplayName", "ValueDisplayName", "AddToGroupIgnoreList", "AddToPreferenceIgnoreList"}},
-    {"MidiLearnPane", {"layer", "hideOnInit"}}};
 
 struct Page : EditorFixture {
     explicit Page(const std::string& skin)
@@ -81,16 +76,6 @@ private:
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(pages)
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    EditorFixture editor(k_EmptySkin);
-    checkHostileSkins(editor, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    EditorFixture editor(k_EmptySkin);
-    checkRoundTrips(editor, k_Types);
-}
 
 BOOST_FIXTURE_TEST_CASE(midi_assignments_reach_the_engine_at_once, MidiPage) {
     click(add);

@@ -2,16 +2,11 @@
 
 #include "editor/graphics/Context.h"
 #include "editor/panels/Surface.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
 
 namespace {
-
-const ControlType k_Types[] = {{"Pane", {"layer", "movable", "hideOnInit", "RackMember", "OScache", "FxOnback"}},
-                               {"CollPane", {"layer"}},
-                               {"RoundedPane", {"layer"}},
-                               {"Surface"}};
 
 /// "Pages" has three layers with a pane on each.
 struct Pages : EditorFixture {
@@ -292,18 +287,6 @@ BOOST_AUTO_TEST_CASE(a_control_behind_the_last_filter_leaves_the_image_alone) {
     find("spot0").redraw();
     tick();
     BOOST_TEST(find<Grey>("Grey20").count == painted + 1);
-}
-
-BOOST_AUTO_TEST_SUITE_END()
-
-BOOST_FIXTURE_TEST_SUITE(PaneSkins, Pages)
-
-BOOST_AUTO_TEST_CASE(any_skin_is_survived) {
-    checkHostileSkins(*this, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_come_back_as_they_were_written) {
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

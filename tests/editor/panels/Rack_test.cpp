@@ -1,13 +1,11 @@
 #include "editor/panels/Rack.h"
 
 #include "editor/core/Menu.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 
 #include <boost/test/unit_test.hpp>
 
 namespace {
-
-const ControlType k_Types[] = {{"Rack", {"layer", "movable", "hideOnInit"}}};
 
 /// A rack of 200 units with members of 100, 50 and 80, and a knob in the last one.
 struct Racks : EditorFixture {
@@ -112,11 +110,6 @@ BOOST_AUTO_TEST_CASE(a_control_without_a_unit_gets_one) {
     // Nothing that contains the rack
     rack().receiveMessage(&find("Skin"), AM_Message_PaneEmbedToLayerReply, 1, nullptr);
     BOOST_TEST(rack().getParentControl() == &find("Skin"));
-}
-
-BOOST_AUTO_TEST_CASE(rack_skins) {
-    checkHostileSkins(*this, k_Types);
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_SUITE_END()

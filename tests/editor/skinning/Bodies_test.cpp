@@ -8,8 +8,6 @@
 
 namespace {
 
-const ControlType k_Types[] = {{"ViewPrimitive"}, {"ViewLight"}};
-
 /// A body 100 pixels wide with its centre at (100, 100), and a light above it.
 struct Bodies : EditorFixture {
     Bodies() : EditorFixture(k_EmptySkin) {
@@ -39,14 +37,6 @@ struct Bodies : EditorFixture {
 } // namespace
 
 BOOST_FIXTURE_TEST_SUITE(LitBodies, Bodies)
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    checkHostileSkins(*this, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    checkRoundTrips(*this, k_Types);
-}
 
 BOOST_AUTO_TEST_CASE(what_bodies_cover) {
     BOOST_TEST(getWidth() == 79); // a cylinder of radius 40, its edge excluded

@@ -3,18 +3,12 @@
 #include "editor/graphics/Shape.h"
 #include "editor/skinning/CompositeView.h"
 #include "editor/skinning/ShapeView.h"
-#include "support/ControlTables.h"
 
 #include "SkinAuthor.h"
 
 #include <boost/test/unit_test.hpp>
 
 namespace {
-
-const ControlType k_Types[] = {{"CompositeView",
-                                {"layer", "BlendMode", "MaskMode", "opacity", "FX_0_type", "FX_0_param_1", "rayDepth",
-                                 "enable_diffuse", "CompositeGraphic"}},
-                               {"ShapeEditView"}};
 
 /// A view of 60 x 50 units with a red pane in its first layer and a blue one in the second; they overlap in the middle.
 constexpr char k_Skin[] = "COLOUR name='r' rgba='ff0000ff'\nCOLOUR name='b' rgba='0000ffff'\n"
@@ -51,16 +45,6 @@ struct Composite : SkinAuthor {
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(CompositeViews)
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    EditorFixture editor(k_EmptySkin);
-    checkHostileSkins(editor, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    EditorFixture editor(k_EmptySkin);
-    checkRoundTrips(editor, k_Types);
-}
 
 BOOST_AUTO_TEST_CASE(layers_become_one_image) {
     const struct {

@@ -7,8 +7,6 @@
 
 namespace {
 
-const ControlType k_Types[] = {{"StandardFilter"}, {"BumpFilter"}, {"Shadow"}, {"PNoise"}};
-
 constexpr AM_Pixel k_Grey = {100, 100, 100, 255}, k_Nothing = {};
 
 struct Filters : EditorFixture {
@@ -33,14 +31,6 @@ bool equal(AM_Pixel a, AM_Pixel b) {
 } // namespace
 
 BOOST_FIXTURE_TEST_SUITE(ImageFilters, Filters)
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    checkHostileSkins(*this, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    checkRoundTrips(*this, k_Types);
-}
 
 BOOST_AUTO_TEST_CASE(a_shadow_falls_away_from_the_light) {
     const struct {

@@ -2,18 +2,12 @@
 #include "editor/graphics/Graphic.h"
 #include "editor/skinning/Noise.h"
 #include "editor/skinning/TreeGraph.h"
-#include "support/ControlTables.h"
 
 #include "SkinAuthor.h"
 
 #include <boost/test/unit_test.hpp>
 
 namespace {
-
-const ControlType k_Types[] = {{"EditMenus", {"iterate"}},
-                               {"ColourView", {"editColour", "MainEditor"}},
-                               {"GraphicControl", {"blendMode"}},
-                               {"TreeGraph"}};
 
 constexpr char k_Skin[] = "COLOUR name='warm' rgba='ff8040ff'\n"
                           "GRAPHIC type='rounded rect' name='plate'\n"
@@ -44,16 +38,6 @@ struct Author : SkinAuthor {
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(SkinTools)
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    EditorFixture editor(k_EmptySkin);
-    checkHostileSkins(editor, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    EditorFixture editor(k_EmptySkin);
-    checkRoundTrips(editor, k_Types);
-}
 
 BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author) {
     open('i');

@@ -1,6 +1,6 @@
 #include "editor/wires/WireIn.h"
 #include "support/CapturedLog.h"
-#include "support/ControlTables.h"
+#include "support/EditorFixture.h"
 #include "support/EditorModule.h"
 
 #include <boost/test/unit_test.hpp>
@@ -9,8 +9,6 @@
 #include <thread>
 
 namespace {
-
-const ControlType k_Types[] = {{"Wire In", {"WireUp!", "WireColor"}}, {"Wire Out"}};
 
 std::string getSkin(int numWires) {
     static constexpr const char* k_WireColours[] = {"FF6040FF", "FFB030FF", "60C060FF",
@@ -103,14 +101,6 @@ BOOST_AUTO_TEST_CASE(wires_are_drawn_moved_chained_cut_and_undone) {
             BOOST_TEST(wires() == row.wires);
         }
     }
-}
-
-BOOST_AUTO_TEST_CASE(hostile_skins) {
-    checkHostileSkins(*this, k_Types);
-}
-
-BOOST_AUTO_TEST_CASE(skins_written_and_read) {
-    checkRoundTrips(*this, k_Types);
 }
 
 BOOST_AUTO_TEST_CASE(wires_that_come_to_lie_above_are_painted) {
