@@ -87,6 +87,39 @@ AM_ProcessFunction AM_SimpleVoiceMixer::getProcessFunction() {
     return inputMode == 2 ? mix<2> : mix<1>;
 }
 
+/// The amplitude of a stolen voice. True when it has come to its end.
+bool AM_SimpleVoiceMixer::State::fadeOut(const float* vca, int numChunks, float* faded) {
+    const int steps = numChunks * k_ValuesPerChunk;
+    const float end = std::max(stealLevel - static_cast<float>(numChunks) / stealChunks, 0.0f);
+    const float step = (end - stealLevel) / steps;
+    for (int i = 0; i < steps; i++) {
+        stealLevel += step;
+        faded[i] = stealLevel * stealLevel * vca[i];
+    }
+    stealLevel = end;
+    stealCount = std::max(stealCount - numChunks, 0);
+    return stealCount == 0;
+}
+
+/// What sounded before, as the voice's new sound comes in.
+void AM_SimpleVoiceMixer::State::addTail(float* left, float* right, int frames) {
+    for (int i = 0; i < frames && tail > 0; i++) {
+        tail -= getRampPerFrame();
+        left[i] += shape(tail) * tailLeft;
+        right[i] += shape(tail) * tailRight;
+    }
+    lastLeft += shape(tail) * tailLeft;
+    lastRight += shape(tail) * tailRight;
+}
+
+float AM_SimpleVoiceMixer::State::getRampPerFrame() const {
+    return fadesOver ? changePerFrame : attackPerFrame;
+}
+
+template <class Value> Value AM_SimpleVoiceMixer::State::shape(Value ramp) const {
+    return fadesOver ? ramp * ramp * (Value(3) - ramp - ramp) : ramp;
+}
+
 template <int inputs>
 void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& entry, AM_ProcessContext& context) {
     const auto& mixer = *static_cast<const AM_SimpleVoiceMixer*>(entry.module);
@@ -130,18 +163,8 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
 
     float faded[k_ValuesPerSubBlock];
     if (s.stealCount != 0) {
-        s.stealCount -= numChunks;
-        if (s.stealCount <= 0) {
-            s.stealCount = 0;
+        if (s.fadeOut(vca, numChunks, faded))
             entry.flags |= AM_ModuleEntry::EndOfVoice;
-        }
-        const float end = std::max(s.stealLevel - static_cast<float>(numChunks) / stealChunks, 0.0f);
-        const float step = (end - s.stealLevel) / steps;
-        for (int i = 0; i < steps; i++) {
-            s.stealLevel += step;
-            faded[i] = s.stealLevel * s.stealLevel * vca[i];
-        }
-        s.stealLevel = end;
         vca = faded;
     }
     const bool isFadingOver = s.fadesOver && s.tail > 0; // from a sound that may have rung longer
@@ -160,8 +183,6 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     VF gainLeft = VF(s.gainLeft) + VF(stepLeft) * frameOfFour;
     VF gainRight = VF(s.gainRight) + VF(stepRight) * frameOfFour;
     float level = s.vcaLevel, attackRamp = s.attackRamp;
-    const float rampPerFrame = s.fadesOver ? changePerFrame : attackPerFrame;
-    const auto shape = [&s](auto ramp) { return s.fadesOver ? ramp * ramp * (decltype(ramp)(3) - ramp - ramp) : ramp; };
     VF left4, right4;
 
     float* in = context.getBusRow(entry.inputChannel + mixer.inputOffset) + firstFrame;
@@ -173,8 +194,8 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
         VF levels = VF(level) + VF((target - level) * 0.25f) * frameOfFour;
         level = target;
         if (attackRamp < 1) {
-            const VF ramp = vf_min(VF(attackRamp) + VF(rampPerFrame) * frameOfFour, vf_one);
-            levels *= shape(ramp);
+            const VF ramp = vf_min(VF(attackRamp) + VF(s.getRampPerFrame()) * frameOfFour, vf_one);
+            levels *= s.shape(ramp);
             attackRamp = ramp[3];
         }
         const int frame = 4 * i;
@@ -189,15 +210,8 @@ void AM_SimpleVoiceMixer::mix(int firstChunk, int numChunks, AM_ModuleEntry& ent
     std::fill_n(inRight, frames, 0.0f);
     s.lastLeft = left4[3];
     s.lastRight = right4[3];
-    if (s.tail > 0) {
-        for (int i = 0; i < frames && s.tail > 0; i++) {
-            s.tail -= rampPerFrame;
-            outLeft[i] += shape(s.tail) * s.tailLeft;
-            outRight[i] += shape(s.tail) * s.tailRight;
-        }
-        s.lastLeft += shape(s.tail) * s.tailLeft;
-        s.lastRight += shape(s.tail) * s.tailRight;
-    }
+    if (s.tail > 0)
+        s.addTail(outLeft, outRight, frames);
     s.vcaLevel = level;
     s.attackRamp = attackRamp;
     s.gainLeft = left;

@@ -54,6 +54,11 @@ private:
         float lastLeft = 0, lastRight = 0; // frame
         // The last frame of the note, or the sound, before fades out.
         float tail = 0, tailLeft = 0, tailRight = 0;
+
+        bool fadeOut(const float* vca, int numChunks, float* faded);
+        void addTail(float* left, float* right, int frames);
+        float getRampPerFrame() const;
+        template <class Value> Value shape(Value ramp) const;
     };
 
     template <int inputs>
