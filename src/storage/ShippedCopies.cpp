@@ -83,7 +83,8 @@ bool ShippedCopies::updateFile(const std::string& source, const fs::path& target
     if (!existed && known != list.end() && !name.starts_with("Data/"))
         return true; // he has deleted it; without "Data" there would be no editor
 
-    platform::readFile(target, present);
+    if (existed && platform::readFile(target, present) != 0)
+        return true; // nobody knows what would be lost
     // An empty file is what a killed program has left.
     if (present != shipped && !present.empty()) {
         const std::string before = known != list.end() ? known->second : hasList ? ownFile : "";

@@ -1,5 +1,6 @@
 #include "storage/ShippedCopies.h"
 #include "support/Sandbox.h"
+#include "support/SomebodyElse.h"
 
 #include <boost/test/unit_test.hpp>
 
@@ -39,6 +40,22 @@ BOOST_AUTO_TEST_CASE(an_update_replaces_what_the_user_has_left_alone) {
             BOOST_TEST(installation.readOwn(name) == "his", name);
         BOOST_TEST(!std::filesystem::exists(installation.path / "own/deleted.v2o"));
     }
+}
+
+/// Such as a file of an online storage while there is no net.
+BOOST_AUTO_TEST_CASE(what_cant_be_read_now_isnt_replaced) {
+    const Installation installation;
+    using std::filesystem::perms, std::filesystem::permissions;
+    permissions(installation.path, perms::all);
+    BOOST_TEST(isTrueForOthers([&] {
+        const std::filesystem::path own = installation.path / "own/changed.v2o";
+        installation.update("1", {"changed.v2o"});
+        installation.write("own/changed.v2o", "his");
+        permissions(own, perms::owner_write);
+        installation.update("2", {"changed.v2o"});
+        permissions(own, perms::owner_all);
+        return installation.readOwn("changed.v2o") == "his";
+    }));
 }
 
 BOOST_AUTO_TEST_CASE(what_is_his_in_one_place_is_his_in_its_copy) {
