@@ -11,7 +11,7 @@
 #include <cmath>
 
 static constexpr int k_MaxDepth = 100;     // controls or colours in each other: every walk through them goes as deep
-static constexpr int k_MaxObjects = 10000; // of an editor: some of what they do goes through all the others
+static constexpr int k_MaxObjects = 10000; // of skins: some of what they do goes through all the others
 static constexpr int k_MaxUnknown = 10000; // names that no control has
 static constexpr float k_MaxCoordinate = 1e6f;
 
@@ -84,11 +84,11 @@ AM_ViewControl* SkinReader::find(const char* name, std::initializer_list<AM_View
 }
 
 /// Whether something can still stand in this object, or beside the first of a row.
-static bool hasRoom(const AM_GuiObject& parent) {
+bool SkinReader::hasRoom(const AM_GuiObject& parent) const {
     int depth = 0;
     for (const AM_Tree* object = &parent; object; object = object->getParent())
         ++depth;
-    const bool isFull = parent.getHost() && parent.getHost()->getCount() >= k_MaxObjects;
+    const bool isFull = viewMan.getHost()->getCount() - viewMan.numFoundObjects >= k_MaxObjects;
     if (depth >= k_MaxDepth || isFull)
         AM_STD::debugLog(isFull ? "%s: the skin has too many objects" : "%s stands too deep in others",
                          parent.getName());

@@ -53,6 +53,7 @@ private:
     const char* getText(const char* attribute); // null when the line doesn't have it
     int getInteger(const char* attribute);
     AM_ViewControl* find(const char* name, std::initializer_list<AM_ViewControl*> places); // the first one wins
+    bool hasRoom(const AM_GuiObject& parent) const;
     void mark(AM_GuiObject& object) const; // what plays isn't edited or saved
 
     AM_ViewMan& viewMan;

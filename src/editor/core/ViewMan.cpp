@@ -147,6 +147,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     logTime("before scanThemes");
     scanThemes();
     logTime("after scanThemes");
+    numFoundObjects = objectHost->getCount();
 
     rootControl = createControl("Pane", &bounds);
     if (!rootControl)

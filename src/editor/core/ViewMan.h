@@ -527,6 +527,7 @@ private:
     std::string knownSkinText;             // an author's skin when it was read or saved
     std::vector<std::string> loadingFiles; // the script being read and those around it
     int numLoadedFiles = 0;                // with all that they have asked for
+    int numFoundObjects = 0;               // before any script: mostly images, of all themes
     int objectInstance = 0;                // written back at the end of every skin
     std::map<int, int64_t> imagePixels;    // by theme
 

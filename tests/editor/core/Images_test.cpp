@@ -56,6 +56,17 @@ BOOST_AUTO_TEST_CASE(circles) {
     BOOST_TEST(editor.viewMan().findGraphicInTheme("one", 3));
 }
 
+BOOST_AUTO_TEST_CASE(many) {
+    EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");
+    const std::filesystem::path theme = editor.data / "Support/Themes/Many";
+    editor.close();
+    editor.write(theme / "Scripts/Quillane.txt", "");
+    for (int i = 0; i < 10000; ++i)
+        editor.write(theme / "Images" / (std::to_string(i) + ".png"), "");
+    editor.open();
+    BOOST_TEST(editor.viewMan().findControl("P"));
+}
+
 /// A small file can hold very many pixels.
 BOOST_AUTO_TEST_CASE(memory) {
     EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");

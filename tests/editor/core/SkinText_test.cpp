@@ -179,7 +179,7 @@ BOOST_AUTO_TEST_CASE(ASkinThatNeverEndsIsCutOff) {
     for (const std::string& skin : {colours, shapes, controls}) {
         editor.viewMan().clearSetup();
         editor.viewMan().parseSetup(k_Pane + skin, true);
-        BOOST_TEST(editor.viewMan().getHost()->getCount() <= 10000);
+        BOOST_TEST(editor.viewMan().getHost()->getCount() < 11000);
     }
     editor.viewMan().parseSetup(k_Pane, true);
 }
