@@ -79,9 +79,7 @@ std::string AM_ViewMan::getSkinText() {
         return made != newObjects.end() && made->second == text &&
                users.find("value='" + skinValue(object.getName()) + "'") == users.npos;
     };
-    const auto writeObjects = [&](AM_Tree* first, const char* title) {
-        if (first)
-            writeBanner(skin, title);
+    const auto writeObjects = [&](AM_Tree* first) {
         for (AM_Tree* object = first; object; object = object->getNext()) {
             const std::string text = getObjectText(*object);
             if (!isSlip(*object, text))
@@ -89,11 +87,14 @@ std::string AM_ViewMan::getSkinText() {
         }
     };
     preferences.writeDefaults(skin);
-    writeObjects(colours.get(), k_ColoursTitle);
+    writeBanner(skin, k_ColoursTitle);
     for (const OwnColour& own : ownColours) // of the palette, what the skin has made of it
         if (!own.colour->isNotDisposed() && own.isChanged())
             own.colour->writeColour(skin);
-    writeObjects(graphics.get(), k_GraphicsTitle);
+    writeObjects(colours.get());
+    if (graphics)
+        writeBanner(skin, k_GraphicsTitle);
+    writeObjects(graphics.get());
     writeBanner(skin, k_ControlsTitle);
     skin += controls;
     writeBanner(skin, k_PropertiesTitle);

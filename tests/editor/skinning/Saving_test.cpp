@@ -101,6 +101,14 @@ BOOST_AUTO_TEST_CASE(a_skin_holds_what_is_its_own) {
     close();
     open();
     BOOST_TEST(save("One.txt") == one);
+    // Also when a colour of the palette gets another name
+    viewMan().findColour("red")->setName("rouge");
+    save("One.txt");
+    close();
+    open();
+    BOOST_TEST(takeMessage() == "");
+    BOOST_REQUIRE(viewMan().findColour("rouge"));
+    BOOST_TEST(viewMan().findColour("rouge")->isGradient());
 }
 
 BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
