@@ -4,6 +4,7 @@
 #include "editor/core/SkinList.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "foundation/Unicode.h"
 #include "platform/Files.h"
 #include "storage/FileObject.h"
@@ -12,8 +13,8 @@
 #include <functional>
 
 static constexpr char k_UnsavedEnding[] = ".unsaved";
-static constexpr int k_MaxToldLines = 6;
-static constexpr size_t k_MaxToldLength = 70;
+static constexpr int k_MaxToldLines = 5; // a message has room for them
+static constexpr size_t k_MaxToldLength = 60;
 
 static uint32_t hashOf(std::string_view text) {
     return static_cast<uint32_t>(std::hash<std::string_view>()(text));
@@ -119,8 +120,9 @@ void SkinFiles::addLostLine(const std::string& path, std::string_view text, size
     if (++numLostLines > k_MaxToldLines)
         return;
     const auto number = 1 + std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(start), '\n');
-    lostLines.push_back(AM_STD::formatText("%s, line %d: %s", SkinList::getFileName(path), static_cast<int>(number),
-                                           cutText(text.substr(start, end - start), k_MaxToldLength)));
+    lostLines.push_back(AM_STD::formatText(
+        "%s, line %d: %s", SkinList::getFileName(path), static_cast<int>(number),
+        AM_STD::stdString_trimWhitespaces(cutText(text.substr(start, end - start), k_MaxToldLength))));
 }
 
 void SkinFiles::tellLostLines() {

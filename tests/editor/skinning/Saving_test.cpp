@@ -212,6 +212,7 @@ BOOST_AUTO_TEST_CASE(lines_without_effect_are_told_and_kept) {
     const std::string message = takeMessage();
     for (const char* const line : {"One.txt, line 8: GRAPHIK", "line 9: PROPERTY", "line 10: PROPERTY"})
         BOOST_TEST(contains(message, line), message);
+    BOOST_TEST(!contains(message, "\n\n"), message); // the last ones would find no room
     // It makes no difference when the author saves.
     click("First");
     key(platform::KeyRight);
