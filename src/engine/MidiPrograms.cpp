@@ -102,15 +102,20 @@ std::string AM_AudioMan::getPresetPlace() {
 void AM_AudioMan::updateMidiProgram() {
     if (!sharedRecord)
         return;
+    std::unique_lock engineGuard(instanceLock); // a program change can come in between
+    const std::string place = getPresetPlace();
+    std::vector<char> values = parameterInterface->getParameterList();
+    engineGuard.unlock();
+
     const std::lock_guard guard(sharedRecord->setUpLock);
     auto list = std::make_unique<AM_MidiProgramList>();
     if (const AM_MidiProgramTable::Reader reader(sharedRecord->midiPrograms); reader.list)
         *list = *reader.list;
     const auto saved = std::find_if(list->programs.begin(), list->programs.end(),
-                                    [place = getPresetPlace()](const auto& each) { return each.place == place; });
+                                    [&](const auto& each) { return each.place == place; });
     if (saved == list->programs.end())
         return;
-    saved->values = parameterInterface->getParameterList();
+    saved->values = std::move(values);
     sharedRecord->midiPrograms.replace(std::move(list));
 }
 
