@@ -105,10 +105,11 @@ bool AM_PreferencesAudio::getPreference(const char* key, std::string& text) {
 
 /// What a player has changed since the file was last read stays, unless the file has changed as well.
 void AM_PreferencesAudio::loadPreferences(const AM_ProcessDescription& description) {
-    const std::lock_guard guard(lock);
+    const std::lock_guard reading(fileLock);
     AudioPreferenceList inFile = filePreferences;
     AudioPreferenceExtractor extractor(inFile);
     AM_Preferences::loadPreferences(description, extractor);
+    const std::lock_guard guard(lock); // not before: a state that is being set waits for it, and the sound for that
     for (size_t i = 0; i < preferences.size(); ++i)
         if (inFile[i] != filePreferences[i])
             preferences[i] = inFile[i];

@@ -55,6 +55,7 @@ private:
     const AM_ProcessDescription description;
     std::mutex lock; // guards the preferences
     AudioPreferenceList preferences;
-    AudioPreferenceList filePreferences; // as the file had them last
+    std::mutex fileLock;                 // for whoever reads the file
+    AudioPreferenceList filePreferences; // as it had them last
     MidiAssignMap midiAssignMap;
 };
