@@ -154,7 +154,7 @@ BOOST_AUTO_TEST_CASE(an_image_is_not_seen_on_a_ground_of_its_colour) {
             for (const float scale : k_Scales) {
                 viewMan().setGuiScale(scale);
                 tick(3);
-                const auto isVisible = [&](uint32_t pixel) {
+                const auto isVisible = [level = level](uint32_t pixel) {
                     return std::abs(static_cast<int>(pixel & 0xFF) - level) > 1; // a rounding error
                 };
                 for (float y = 45; y < 100; y += 1 / scale)

@@ -107,7 +107,8 @@ BOOST_AUTO_TEST_CASE(values_have_their_shortest_old_form) {
         {INT_MIN, "\xd2\x80\0\0\0"s},
     };
     for (const auto& [value, bytes] : integers)
-        check("\x81\xa1i" + bytes, [&](TestChunk& chunk) { chunk.setIntProperty(&TestKey::INT, value); });
+        check("\x81\xa1i" + bytes,
+              [&, value = value](TestChunk& chunk) { chunk.setIntProperty(&TestKey::INT, value); });
     const std::pair<int, std::string> texts[] = {
         {0, "\xa0"}, {31, "\xbf"}, {32, "\xda\0\x20"s}, {65535, "\xda\xff\xff"}, {65536, "\xdb\0\x01\0\0"s},
     };
