@@ -8,6 +8,7 @@
 
 static thread_local int* allocations = nullptr;
 
+#pragma GCC visibility push(default) // shared libraries must find them
 extern "C" {
 void* __libc_malloc(size_t size);
 void* __libc_calloc(size_t count, size_t size);
@@ -39,6 +40,7 @@ int posix_memalign(void** block, size_t alignment, size_t size) {
     return 0;
 }
 }
+#pragma GCC visibility pop
 
 BOOST_AUTO_TEST_CASE(rendering_allocates_nothing) {
     for (bool latencyBuffer : {false, true}) {
