@@ -6,8 +6,8 @@
 int main(int count, char** arguments) {
     if (count != 3)
         return 2;
-    const std::string source = arguments[1], target = arguments[2], list = "/.copied.txt";
-    ShippedCopies copies(target + list, source + list);
+    const std::string source = arguments[1], target = arguments[2];
+    ShippedCopies copies(target + ShippedCopies::listName, source + ShippedCopies::listName);
     const bool isComplete = copies.update(source, target);
     for (const std::string& file : copies.getOldFiles())
         std::printf("The one that was here is kept: %s\n", file.c_str());

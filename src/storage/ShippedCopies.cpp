@@ -85,18 +85,25 @@ bool ShippedCopies::updateFile(const std::string& source, const fs::path& target
 
     if (existed && platform::readFile(target, present) != 0)
         return true; // nobody knows what would be lost
+    const auto original = sourceList.find(name);
+    const std::string checksum = original != sourceList.end() ? original->second
+                                 : sourceList.empty()         ? getChecksum(shipped)
+                                                              : ownFile;
     // An empty file is what a killed program has left.
     if (present != shipped && !present.empty()) {
         const std::string before = known != list.end() ? known->second : hasList ? ownFile : "";
-        if (before.empty() ? !keepOld(target, present) : before != getChecksum(present))
+        if (before.empty() ? checksum == ownFile || !keepOld(target, present) : before != getChecksum(present))
             return true;
     }
     std::error_code error;
     fs::create_directories(target.parent_path(), error);
-    if ((!existed || present != shipped) && platform::replaceFile(target, shipped) != 0)
-        return existed;
-    const auto original = sourceList.find(name);
-    list[name] = original != sourceList.end() ? original->second : sourceList.empty() ? getChecksum(shipped) : ownFile;
+    if (!existed || present != shipped) {
+        if (platform::replaceFile(target, shipped) != 0)
+            return existed;
+        if (hasList) // the update may end here, and what it has replaced mustn't seem changed by the user
+            std::ofstream(listPath, std::ios::app) << name << '\t' << checksum << '\n';
+    }
+    list[name] = checksum;
     return true;
 }
 

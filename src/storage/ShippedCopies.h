@@ -9,8 +9,11 @@
 /// he has changed, made or deleted stays, and everything else is new. A list beside the copies tells which is which.
 class ShippedCopies {
 public:
+    /// The list's place in a data folder.
+    static constexpr const char* listName = "/.copied.txt";
+
     /// The list need not exist. What is copied may be in use itself, with a list of its own: what its user has changed
-    /// or made counts as his in the copy, too.
+    /// or made counts as his in the copy, too, and takes no other file's place there.
     explicit ShippedCopies(const std::string& listPath, const std::string& sourceListPath = {});
 
     /// Copies a folder; `name` stands for it in the list. False when something is missing afterwards.

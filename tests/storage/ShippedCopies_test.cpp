@@ -24,6 +24,8 @@ struct Installation : Sandbox {
 BOOST_AUTO_TEST_CASE(an_update_replaces_what_the_user_has_left_alone) {
     const Installation installation;
     installation.update("1", {"left.v2o", "changed.v2o", "deleted.v2o", "cut.v2o", "Data/deleted.txt"});
+    installation.write("shipped/left.v2o", "of an update that was interrupted");
+    ShippedCopies(installation.path / "list.txt").update(installation.path / "shipped", installation.path / "own");
     for (const char* name : {"changed.v2o", "made.v2o"})
         installation.write(std::string("own/") + name, "his");
     for (const char* name : {"deleted.v2o", "Data/deleted.txt"})
@@ -59,26 +61,33 @@ BOOST_AUTO_TEST_CASE(what_cant_be_read_now_isnt_replaced) {
 }
 
 BOOST_AUTO_TEST_CASE(what_is_his_in_one_place_is_his_in_its_copy) {
-    const Installation installation;
-    const std::filesystem::path own = installation.path / "own", copy = installation.path / "copy";
-    installation.update("1", {"left.v2o", "changed.v2o"});
-    for (const char* name : {"own/changed.v2o", "own/made.v2o"})
-        installation.write(name, "his");
-    const auto install = [&](const std::filesystem::path& source, const std::string& sourceList) {
-        ShippedCopies copies(installation.path / "copy.txt", sourceList);
-        BOOST_TEST(copies.update(source, copy));
-        BOOST_TEST(copies.saveList() == 0);
-    };
-    install(own, installation.path / "list.txt");
-    BOOST_TEST(installation.read("copy/made.v2o") == "his");
+    for (const char* list : {"", "/\nsettings.txt\n"}) { // none, or one without checksums
+        const Installation installation;
+        const std::filesystem::path own = installation.path / "own", copy = installation.path / "copy";
+        installation.update("1", {"left.v2o", "changed.v2o"});
+        for (const char* name : {"own/changed.v2o", "own/made.v2o", "own/settings.txt"})
+            installation.write(name, "his");
+        installation.write("copy/settings.txt", "another's");
+        if (*list)
+            installation.write("copy.txt", list);
+        const auto install = [&](const std::filesystem::path& source, const std::string& sourceList) {
+            ShippedCopies copies(installation.path / "copy.txt", sourceList);
+            BOOST_TEST(copies.update(source, copy));
+            BOOST_TEST(copies.saveList() == 0);
+            BOOST_TEST(copies.getOldFiles().empty());
+        };
+        install(own, installation.path / "list.txt");
+        BOOST_TEST(installation.read("copy/made.v2o") == "his");
+        BOOST_TEST(installation.read("copy/settings.txt") == "another's");
 
-    // The place where he made them is gone; a later version comes from elsewhere.
-    for (const char* name : {"left.v2o", "changed.v2o", "made.v2o"})
-        installation.write(std::filesystem::path("shipped") / name, "2");
-    install(installation.path / "shipped", {});
-    BOOST_TEST(installation.read("copy/left.v2o") == "2");
-    for (const char* name : {"copy/changed.v2o", "copy/made.v2o"})
-        BOOST_TEST(installation.read(name) == "his", name);
+        // The place where he made them is gone; a later version comes from elsewhere.
+        for (const char* name : {"left.v2o", "changed.v2o", "made.v2o"})
+            installation.write(std::filesystem::path("shipped") / name, "2");
+        install(installation.path / "shipped", {});
+        BOOST_TEST(installation.read("copy/left.v2o") == "2");
+        for (const char* name : {"copy/changed.v2o", "copy/made.v2o"})
+            BOOST_TEST(installation.read(name) == "his", name);
+    }
 }
 
 BOOST_AUTO_TEST_CASE(where_nothing_tells_who_has_changed_a_file_both_are_there) {
