@@ -152,7 +152,7 @@ bool AM_View_Interface::readPresetFolders(ModulePresetList& list, const char* li
         debugLog("AM_FileErr %d AM_View_Interface::scanPresetFolders local", error);
         return false;
     }
-    auto root = std::make_unique<PresetFolder>(folder, 0, PresetFolder::rootName);
+    auto root = std::make_unique<PresetFolder>(folder, 0, "Local");
     root->scan();
     list.setPresetFolders(std::move(root));
     list.createTaggers();

@@ -3,7 +3,6 @@
 #include "bridge/EditorClient.h"
 #include "bridge/PresetName.h"
 #include "bridge/ViewInterface.h"
-#include "engine/AudioMan.h"
 #include "engine/PlugDef.h"
 #include "foundation/Log.h"
 #include "model/Object.h"
@@ -199,11 +198,8 @@ bool AM_View_Interface::writePreset(const SaveTarget& target, const std::string&
     const AM_ParamInfo* const author = name != nameBefore ? findParameter("PCore", "MetaA") : nullptr;
     if (author && getParameterValue(author->ParamID).text() == copyPluginDescription().pluginName)
         view_setParameter(author->ParamID, AM_ParameterValue(""));
-    if (writeContent(target, name, listName)) {
-        if (AM_AudioMan* const engine = getAudioMan())
-            engine->updateMidiProgram();
+    if (writeContent(target, name, listName))
         return true;
-    }
     setPresetDisplayName(nameBefore, extensionBefore);
     for (const auto& [parameter, value] : before)
         view_setParameter(parameter, value);

@@ -176,7 +176,6 @@ public:
     void invalidateControllerSources() override { controllerSourcesInvalid = true; }
     bool setMidiProgram(int program, char* name); // name: 64 bytes or null
     void createMidiPrograms();
-    void updateMidiProgram(); // the sound has been saved: if that is a program's preset, the program sounds like it
 
     AM_ProcessContext* getProcessContext() override { return context; }
     AM_ProcessDescription* getPluginDescription() override { return &pluginDescription; }
@@ -233,7 +232,6 @@ private:
     bool receivePreferenceMessage(const std::string& subject, const std::string& body);
 
     // MIDI programs
-    std::string getPresetPlace();
     void createMidiBank(const std::vector<AM_FilePath>& files, int bank, std::vector<AM_MidiProgram>& programs);
     void writeMidiBankCache();
 

@@ -1,5 +1,4 @@
-// Presets that MIDI program changes select. They are read once, when a product's first instance starts,
-// and follow what its editors save.
+// Presets that MIDI program changes select. They are read once, when a product's first instance starts.
 
 #include "engine/MidiPrograms.h"
 
@@ -11,7 +10,6 @@
 #include "parameters/ParaMan.h"
 #include "parameters/PresetMeta.h"
 #include "storage/Filesystem.h"
-#include "storage/PresetFolder.h"
 #include "storage/PresetListItem.h"
 
 #include <algorithm>
@@ -30,18 +28,6 @@ bool isHidden(const AM_FilePath& path) {
     return *path.filename().c_str() == '.';
 }
 
-bool isPreset(const AM_FilePath& path) {
-    const AM_FilePath extension = path.getExtension();
-    return extension == "v2o" || extension == "fxp";
-}
-
-/// As the list of presets calls it: "Local/MIDI Programs/Pads".
-std::string getFolderName(const AM_FilePath& preset) {
-    constexpr int root = 2; // "/patches"
-    const AM_FilePath folder = preset.getSubSegments(root, preset.getNumSegments() - root - 1);
-    return std::string(PresetFolder::rootName) + "/" + folder.c_str('/');
-}
-
 } // namespace
 
 void AM_MidiProgramTable::replace(std::unique_ptr<const AM_MidiProgramList> list) {
@@ -56,10 +42,9 @@ void AM_AudioMan::createMidiPrograms() {
         return;
     auto list = std::make_unique<AM_MidiProgramList>();
     list->folder = filesystem->list(programFolder);
-    std::erase_if(list->folder, [this](const AM_FilePath& path) {
-        return isHidden(path) || !(isPreset(path) || filesystem->isDirectory(path));
-    });
-    if (!list->folder.empty()) {
+    std::erase_if(list->folder, isHidden);
+    // A lone file is most likely the one that lists the banks.
+    if (list->folder.size() > 1 || (list->folder.size() == 1 && filesystem->isDirectory(list->folder[0]))) {
         const std::string state = getStateInfo(nullptr);
         createMidiBank(list->folder, 0, list->programs);
         int bank = 1;
@@ -78,45 +63,18 @@ void AM_AudioMan::createMidiBank(const std::vector<AM_FilePath>& files, int bank
     debugLog("void AM_AudioMan::createMidiBank()");
     int program = -1;
     for (const AM_FilePath& path : files) {
-        if (isHidden(path) || !isPreset(path) || filesystem->isDirectory(path))
+        const AM_FilePath extension = path.getExtension();
+        if (isHidden(path) || (extension != "v2o" && extension != "fxp") || filesystem->isDirectory(path))
             continue;
         if (++program == numPrograms)
             break;
         if (!loadPreset(path)) // else it would sound like the one before it
             continue;
-        // What the preset says itself is where it was before somebody copied it.
-        std::string name = path.filename().c_str();
-        paraMan->setCoreText(k_PatchFile, name.c_str());
-        paraMan->setCoreText(k_PatchFolder, getFolderName(path).c_str());
+        std::string name = AM_STD::formatText("%d:%d %s", bank, program, path.filename().c_str());
+        setPresetFileName(name.c_str());
         AM_STD::removeExtension(name, k_PresetExtensions);
-        programs.push_back(
-            {cutText(name, maxName), getPresetPlace(), bank, program, parameterInterface->getParameterList()});
+        programs.push_back({cutText(name, maxName), bank, program, parameterInterface->getParameterList()});
     }
-}
-
-/// "Local/MIDI Programs/Pads/Cello.v2o": where the sound came from, or was saved to.
-std::string AM_AudioMan::getPresetPlace() {
-    return std::string(paraMan->getCoreText(k_PatchFolder)) + "/" + paraMan->getCoreText(k_PatchFile);
-}
-
-void AM_AudioMan::updateMidiProgram() {
-    if (!sharedRecord)
-        return;
-    std::unique_lock engineGuard(instanceLock); // a program change can come in between
-    const std::string place = getPresetPlace();
-    std::vector<char> values = parameterInterface->getParameterList();
-    engineGuard.unlock();
-
-    const std::lock_guard guard(sharedRecord->setUpLock);
-    auto list = std::make_unique<AM_MidiProgramList>();
-    if (const AM_MidiProgramTable::Reader reader(sharedRecord->midiPrograms); reader.list)
-        *list = *reader.list;
-    const auto saved = std::find_if(list->programs.begin(), list->programs.end(),
-                                    [&](const auto& each) { return each.place == place; });
-    if (saved == list->programs.end())
-        return;
-    saved->values = std::move(values);
-    sharedRecord->midiPrograms.replace(std::move(list));
 }
 
 /// Runs where MIDI arrives, usually on the audio thread.

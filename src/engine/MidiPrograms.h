@@ -10,9 +10,8 @@
 
 /// A preset that a MIDI program change selects. Its values are kept, so that nobody reads a file then.
 struct AM_MidiProgram {
-    std::string name;  // "Cello"
-    std::string place; // "Local/MIDI Programs/Pads/Cello.v2o"
-    int bank;          // 0 the folder of the programs itself, then its folders in their order
+    std::string name; // "1:0 Cello"
+    int bank;         // 0 the folder of the programs itself, then its folders in their order
     int program;
     std::vector<char> values; // as AM_ParameterInterface::getParameterList gives them
 };

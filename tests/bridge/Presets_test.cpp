@@ -535,23 +535,21 @@ BOOST_AUTO_TEST_CASE(values_can_be_written_as_a_patch_document) {
     BOOST_TEST(studio->host.programName == "");
 }
 
-/// Otherwise the next Save would put the old sound back.
-BOOST_AUTO_TEST_CASE(a_midi_program_sounds_as_it_was_saved) {
+/// Else whoever changes and saves one would lose the preset, or what he has saved before.
+BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
     write("MIDI Programs/Cello.v2o", presetText(1));
     write("MIDI Programs/Flute.v2o", presetText(2));
-    Studio& first = open();
-    Quillane_AudioMan other(k_QuillaneCode);
-    other.init();
-    const int tune = first.find("OSC1", "Tune");
-    BOOST_TEST(first.engine.setMidiProgram(0, nullptr));
-    first.engine.setParameterValue(tune, 3, false);
-    first.view.presentPresetChanged();
-    BOOST_TEST(first.view.savePresetFile("Cello", nullptr, true));
-    for (AM_AudioMan* const engine : {static_cast<AM_AudioMan*>(&first.engine), static_cast<AM_AudioMan*>(&other)})
-        for (const auto& [program, expected] : {std::pair(1, 2.f), std::pair(0, 3.f)}) {
-            BOOST_TEST(engine->setMidiProgram(program, nullptr));
-            BOOST_TEST(engine->getParameterValue(tune, false) == expected);
-        }
+    AM_View_Interface& view = open().view;
+    for (const bool isThere : {false, true}) {
+        BOOST_TEST(studio->engine.setMidiProgram(0, nullptr));
+        studio->host.programName = "0:0 Cello";
+        view.presentPresetChanged();
+        BOOST_TEST(view.getPresetDisplayName(nullptr) == "0:0 Cello");
+        BOOST_TEST(view.getSavePath("0:0 Cello", nullptr) != view.getFileOfSound());
+        BOOST_TEST(view.savePresetFile("0:0 Cello", nullptr, false) == !isThere);
+    }
+    BOOST_TEST(studio->editor.questions == Strings{"0_0 Cello"}, boost::test_tools::per_element());
+    BOOST_TEST(read("MIDI Programs/Cello.v2o") == presetText(1));
 }
 
 BOOST_AUTO_TEST_SUITE_END()

@@ -23,8 +23,8 @@ BOOST_AUTO_TEST_CASE(programs_are_numbered_by_folder_and_file) {
         const char* name; // null: there is no such program
         float unit;
     } steps[] = {
-        {0, 0, "Alpha", 0.1f}, {0, 1, "Beta", 0.2f},  {0, 2, nullptr, 0.2f}, {0, 3, "Delta", 0.4f},
-        {0, 4, nullptr, 0.4f}, {1, 0, "Cello", 0.3f}, {1, 1, nullptr, 0.3f}, {2, 0, nullptr, 0.3f},
+        {0, 0, "0:0 Alpha", 0.1f}, {0, 1, "0:1 Beta", 0.2f},  {0, 2, nullptr, 0.2f}, {0, 3, "0:3 Delta", 0.4f},
+        {0, 4, nullptr, 0.4f},     {1, 0, "1:0 Cello", 0.3f}, {1, 1, nullptr, 0.3f}, {2, 0, nullptr, 0.3f},
     };
     for (const auto& step : steps) {
         char name[64] = "", file[64];
@@ -93,28 +93,11 @@ BOOST_AUTO_TEST_CASE(what_is_far_too_large_is_no_preset) {
     BOOST_TEST(engine.setMidiProgram(1, nullptr));
 }
 
-BOOST_AUTO_TEST_CASE(a_single_preset_is_a_program) {
+BOOST_AUTO_TEST_CASE(a_lone_file_is_no_bank) {
     const ProductFolders folders;
     folders.writePreset("MIDI Programs/Alpha.v2o", "0.1");
     Product engine(folders);
-    BOOST_TEST(engine.setMidiProgram(0, nullptr));
-    BOOST_TEST(engine.get("Unit") == 0.1f);
-}
-
-/// Whatever the preset remembers of the place that it was copied from.
-BOOST_AUTO_TEST_CASE(a_program_knows_its_own_file) {
-    const ProductFolders folders;
-    for (const char* folder : {"", "Pads/"})
-        folders.write(folders.presets + "MIDI Programs/" + folder + "Cello.v2o",
-                      "#AM=" + folders.name + "\n#cm=PCore\nPFold=0\nPFile=1\n#cm=Mod\nUnit=0.5\n");
-    Product engine(folders);
-    for (const auto& [bank, folder] : {std::pair(0, "Local/MIDI Programs"), std::pair(1, "Local/MIDI Programs/Pads")}) {
-        engine.setParameterText(engine.getParameterIndex("PCore", "PFold"), "Local/Basses", 13);
-        engine.turn(0, bank);
-        BOOST_TEST(engine.setMidiProgram(0, nullptr));
-        BOOST_TEST(engine.getText("PFold") == folder);
-        BOOST_TEST(engine.getText("PFile") == "Cello.v2o");
-    }
+    BOOST_TEST(!engine.setMidiProgram(0, nullptr));
 }
 
 BOOST_AUTO_TEST_SUITE_END()

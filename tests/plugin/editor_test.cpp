@@ -285,7 +285,8 @@ BOOST_AUTO_TEST_CASE(a_midi_program_does_so_as_well) {
     editor.host.reset(); // the first instance reads the programs
     const auto programs = editor.product.data / "Presets/Quillane/MIDI Programs";
     std::filesystem::create_directories(programs);
-    std::ofstream(programs / "Slow.v2o") << "#AM=Quillane\n#cm=ENV1\nAtk=70\n";
+    for (const char* name : {"Slow.v2o", "Slow too.v2o"})
+        std::ofstream(programs / name) << "#AM=Quillane\n#cm=ENV1\nAtk=70\n";
     editor.host = PluginHost::load(QUILLANE_LIBRARY);
     PluginHost& host = *editor.host;
     host.start();

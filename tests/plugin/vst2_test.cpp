@@ -181,13 +181,13 @@ BOOST_AUTO_TEST_CASE(long_names_of_presets_survive_a_song) {
     host.start();
     host.render(64, std::vector<MidiMessage>{{0, {0xC0, 0, 0}}});
     const std::string song = host.getChunk(false);
-    BOOST_TEST(song.starts_with("#pgm=Ein ziemlich höfli...\n"));
+    BOOST_TEST(song.starts_with("#pgm=0:0 Ein ziemlich h...\n"));
 
     host.render(64, std::vector<MidiMessage>{{0, {0xC0, 1, 0}}});
-    BOOST_TEST(getWholeName(host) == "Other");
+    BOOST_TEST(getWholeName(host) == "0:1 Other");
     host.setChunk(song, false);
     setProgramName(host, host.getText(toPlugin::getProgramName)); // some hosts give back what they were told
-    BOOST_TEST(getWholeName(host) == "Ein ziemlich höflicher, weicher Klang");
+    BOOST_TEST(getWholeName(host) == "0:0 Ein ziemlich höflicher, weicher Klang");
     setProgramName(host, "Mine");
     BOOST_TEST(getWholeName(host) == "Mine");
 }
