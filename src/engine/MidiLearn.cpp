@@ -21,11 +21,6 @@ bool isLowHalf(const AM_MidiAssign& assign, int controller) {
     return assign.type == AM_MidiType_Continuous14bit && controller >= lowHalfOffset && controller < 2 * lowHalfOffset;
 }
 
-/// Not what keyboards send by themselves: the low half of the bank, and the numbers of registered parameters.
-bool isKnob(int controller) {
-    return controller != 32 && (controller < 98 || controller > 101);
-}
-
 bool answersTo(const AM_MidiAssign& assign, int channel, int controller) {
     return (assign.channel == 0 || assign.channel == channel + 1) &&
            (assign.controller == controller ||
@@ -61,17 +56,12 @@ float moveTo(AM_MidiControllerType type, AM_MidiMode mode, const AM_ParamInfo& i
         const float octave = 12 * std::floor((old + 126) / 12) - 126;
         return octave + 0.1f * (value * 118 / 127 + 1);
     }
-    // In ranges as wide below 0 as above, the detent in the middle of a fader (64) means 0.
-    const bool hasDetent = info.minValue < 0 && info.minValue == -info.maxValue;
-    const int middle = hasDetent ? 64 << 7 : highestPosition / 2;
-    const int aboveMiddle = hasDetent ? 63 << 7 : highestPosition / 2;
-    const float halfRange = (info.maxValue - info.minValue) / 2;
-    const float place = halfRange == 0 ? 0 : (old - info.minValue) / halfRange - 1;
-    const int position = middle + static_cast<int>(std::floor(place * (place > 0 ? aboveMiddle : middle) + 0.5f));
+    const float range = info.maxValue - info.minValue;
+    const float place = range == 0 ? 0 : (old - info.minValue) / range;
+    const int position = static_cast<int>(std::floor(place * highestPosition + 0.5f));
     const int keptLowBits = type == AM_MidiType_Continuous14bit ? position & 0x7F : 0;
     const int newPosition = mode == AM_MidiMode_Fine ? (position & 0x3F80) | value : keptLowBits | (value << 7);
-    const int distance = newPosition - middle;
-    return info.minValue + halfRange + distance * halfRange / (distance > 0 ? aboveMiddle : middle);
+    return info.minValue + newPosition * range / highestPosition;
 }
 
 float getOctave(float semitones) {
@@ -105,8 +95,7 @@ MidiLearn::MidiLearn(AM_AudioMan& engine) : engine(engine) {
 }
 
 void MidiLearn::handleController(int channel, int controller, int value) {
-    if (isKnob(controller))
-        learn(channel, controller);
+    learn(channel, controller);
 
     // One assignment at a time: pages and hosts mustn't be told while the engine is locked.
     for (size_t next = 0;;) {

@@ -36,11 +36,8 @@ BOOST_AUTO_TEST_CASE(each_mode_moves_its_parameter) {
         {"Pitch, octaves, 0, Continuous7bit", 0, "127", 24},
         {"Pitch, semitone, 0, Continuous7bit", 1, "127", 5.9f},
         {"Pitch, semitone, 0, Continuous7bit", -24, "0", -24},
-        {"Pitch, normal, 0, Continuous7bit", 3, "64", 0}, // the detent in a fader's middle
-        {"Pitch, normal, 0, Continuous7bit", 3, "127", 24},
-        {"Pitch, normal, 0, Continuous7bit", 3, "0", -24},
-        {"Pitch, normal, 0, Continuous14bit", 3, "64 /0", 0},
-        {"Pitch, normal, 0, Continuous14bit", 0, "32 /64", -24 + 24 * 32.5f / 64},
+        {"Pitch, normal, 0, Continuous7bit", 3, "63", 0},
+        {"Pitch, normal, 0, Continuous7bit", 3, "64", 48 / 126.f},
         {"Fixed, normal, 0, Continuous7bit", 5, "100", 5},
 
         {"Unit, normal, 0, Continuous14bit", 0, "63 /64", 8128 / 16128.f},
@@ -73,7 +70,7 @@ BOOST_AUTO_TEST_CASE(a_controller_learned_once_works_everywhere_and_after_a_rest
     {
         Product engine(folders), other(folders);
         engine.learn("Unit");
-        for (const int controller : {32, 98, 101, 120, 121, 127}) // keyboards send them by themselves
+        for (const int controller : {120, 121, 127}) // messages to the whole channel
             engine.turn(controller, 127, 2);
         BOOST_TEST(engine.get("Unit") == 0);
         engine.turn(74, 63, 2);
