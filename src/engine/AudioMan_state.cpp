@@ -52,11 +52,8 @@ bool AM_AudioMan::setStateInfo(const char* text, int size, bool whileHostLoads, 
     {
         const std::lock_guard guard(instanceLock);
         isPreset = readState(text, size, whileHostLoads, scope);
-        // Anything else leaves the sound as it was, and a module's preset the notes.
-        if (isPreset && scope.module == 0)
+        if (isPreset) // anything else leaves the sound as it was
             prepareCleanStart();
-        else if (isPreset)
-            fadeNotesOver();
     }
     // The host may answer with calls that wait for its audio thread.
     paraMan->releaseHostCalls();
@@ -85,7 +82,7 @@ bool AM_AudioMan::readState(const char* text, int size, bool whileHostLoads, con
         debugLog("ALERT: setStateInfo interrupts setStateInfo");
     const bool isPreset =
         parameterInterface->readSetting(text, size, whileHostLoads ? k_Setting_HostProject : k_Setting_Preset, scope);
-    if (isPreset && scope.module == 0)
+    if (isPreset)
         std::fill_n(context->mainBus, mainLoopChannels * k_FramesPerSubBlock, 0.f);
     return isPreset;
 }

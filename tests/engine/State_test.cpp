@@ -93,6 +93,11 @@ BOOST_AUTO_TEST_CASE(modules_are_prepared_once_for_each_sample_rate) {
     engine.getProcessContext()->sampleRate = 96000;
     engine.reset();
     BOOST_TEST(engine.counter->prepared == before + 1);
+    engine.getProcessContext()->sampleRate = 48000;
+    const std::string preset = "#cm=Cnt\nVal=1\n"; // of one module, and it ends like every other one
+    engine.setStateInfo(preset.data(), static_cast<int>(preset.size()), false,
+                        {.module = engine.getModuleIndex("Cnt")});
+    BOOST_TEST(engine.counter->prepared == before + 2);
 }
 
 BOOST_AUTO_TEST_CASE(the_host_hears_of_changes_when_it_may_wait_for_its_audio_thread) {
