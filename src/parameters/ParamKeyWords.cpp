@@ -90,7 +90,7 @@ public:
     void setFloat(float value) override {
         AM_ParamInfo* info = findRecord();
         if (!info || kind != k_Value || info->kind() == AM_Param_Meter || info->kind() == AM_Param_Complex ||
-            paraMan.getReading().keeps(*info))
+            info->has(AM_ParamFlag_Hidden) || paraMan.getReading().keeps(*info))
             return;
         debugLog("setting Parameter %d (%s) to %.2f\n", info->ParamID, info->name, value);
         paraMan.getReading().markAsMentioned(info->ParamID);

@@ -119,6 +119,12 @@ BOOST_AUTO_TEST_CASE(writing) {
     engine.read("#cm=OSC1\nWave=3\n<? Osc1.Level = Osc1.Wave * 2; ?>\n#cm=OSC2\n");
     BOOST_TEST(engine.get("OSC1", "Lvl") == 6.0f);
     BOOST_TEST(engine.get("OSC1", "S1") == 1.0f);
+    // Lines of a module's preset set hidden parameters, its scripts don't.
+    std::string preset = "#cm=OSC\nHid=0.5\n<? Osc1.Secret = 1; Osc1.Level = 7; ?>\n";
+    engine.host.broadcast(nullptr, 0, AM_Message_ReadModulePreset, engine.paraMan->findModuleIndex("Osc1"),
+                          preset.data());
+    BOOST_TEST(engine.get("OSC1", "Hid") == 0.5f);
+    BOOST_TEST(engine.get("OSC1", "Lvl") == 7.0f);
 }
 
 BOOST_AUTO_TEST_CASE(accessByName) {
