@@ -462,6 +462,7 @@ int AM_ParaMan::findModuleIndex(const char* text) {
     return -1;
 }
 
+/// A parameter that hosts see under another name answers to both, the original ones first.
 int AM_ParaMan::findParameterInModule(int moduleIndex, const char* longName) {
     AM_AudioObject* module =
         moduleIndex >= 0 && moduleIndex < context->objectCount ? context->objectTable[moduleIndex] : nullptr;
@@ -471,14 +472,17 @@ int AM_ParaMan::findParameterInModule(int moduleIndex, const char* longName) {
     const int count = module->getNumParameters(false);
     const int start =
         lastFoundParameter >= first && lastFoundParameter < first + count ? lastFoundParameter - first : 0;
+    int renamed = -1;
     for (int i = 0; i < count; i++) {
         const int candidate = first + (start + i) % count;
         const auto original = originalNames.find(candidate);
-        const char* const name = original == originalNames.end() ? infos[candidate].name : original->second.c_str();
-        if (std::strcmp(name, longName) == 0)
+        const bool matches = std::strcmp(infos[candidate].name, longName) == 0;
+        if (original == originalNames.end() ? matches : original->second == longName)
             return lastFoundParameter = candidate;
+        if (matches)
+            renamed = candidate;
     }
-    return -1;
+    return renamed;
 }
 
 // --- Meters and the listener that hears of changed values

@@ -182,7 +182,7 @@ private:
 
     // The table of all parameters, and what is kept per parameter
     std::vector<AM_ParamInfo> infos;
-    std::map<int, std::string> originalNames; // of those that hosts see under another one; scripts don't
+    std::map<int, std::string> originalNames; // of those that hosts see under another one
     std::vector<float> values;
     std::vector<void*> cells;
     std::vector<int> rampSlotOf; // -1 for parameters that do not glide

@@ -14,6 +14,7 @@ BOOST_AUTO_TEST_CASE(published_parameters_follow_the_file) {
     } cases[] = {
         {"no file", nullptr, "Alpha Beta Gamma"},
         {"a placed and renamed parameter", "0:One:c \"New Name\"\n", "New Name=Gamma Alpha Beta"},
+        {"a name that another one has", "0:One:a \"Beta\"\n", "Beta=Alpha Beta Gamma"},
         {"line ends and blanks", " 2:One:a \"A\"\r\n1:One:b:x \"B\"\r\n", "Gamma B=Beta A=Alpha"},
         {"the second line for a slot is ignored", "0:One:b \"B\"\n0:One:c \"C\"\n", "B=Beta Alpha Gamma"},
         {"the second slot for a parameter is ignored", "0:One:b \"B\"\n1:One:b \"C\"\n", "B=Beta Alpha Gamma"},
@@ -46,10 +47,12 @@ BOOST_AUTO_TEST_CASE(published_parameters_follow_the_file) {
         table.load(engine);
 
         std::string slots;
+        std::vector<std::string> ownNames;
         for (int i = 0; i < table.getCount(); ++i) {
             const std::string own = engine.paraMan->getInfo(table.getInternalIDFromPublished(i))->name;
             const std::string shown = table.getNameFromPublished(i);
             slots += (i ? " " : "") + (own == shown ? own : shown + "=" + own);
+            ownNames.push_back(own);
         }
         BOOST_TEST(slots == c.slots, c.what);
 
@@ -58,6 +61,13 @@ BOOST_AUTO_TEST_CASE(published_parameters_follow_the_file) {
             const AM_ParamInfo* info = engine.getParameterInfo(i, true);
             BOOST_TEST(info->automationIndex == i);
             BOOST_TEST(info->name == table.getNameFromPublished(i).substr(0, 22));
+            // Scripts know both names.
+            const auto find = [&](const char* name) {
+                return engine.paraMan->findParameterInModule(info->moduleIndex, name);
+            };
+            BOOST_TEST(find(ownNames[i].c_str()) == info->ParamID, c.what);
+            BOOST_REQUIRE(find(info->name) >= 0);
+            BOOST_TEST(engine.paraMan->getInfo(find(info->name))->name == info->name, c.what);
         }
         BOOST_TEST(table.getInternalIDFromPublished(-1) == 0);
         BOOST_TEST(table.getNameFromPublished(99).empty());
