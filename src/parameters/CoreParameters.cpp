@@ -55,7 +55,7 @@ const AM_CoreParameter k_CoreParameters[k_NumCoreParams] = {
     {row("MidiC",   "MIDI Learn Cmd",       Complex,       0,    8,    1, Notify | Hidden), {}},
     {row("PagesOn", "Display PAGES",        Integer,       0,    1,    0, Instance), {}},
     {row("CoreN",   "CoreN",                Complex,       0,   64,    0, Instance | Bytes), {}},
-    {row("Slice",   "Slice",                Complex,       0,    4,    0, Instance | NotSaved | Bytes), {}},
+    {row("Slice",   "Slice",                Complex,       0,    4,    0, Instance | Bytes), {}},
     {row("UI_op",   "GUI opens",            Integer,       0,  100,    0, Instance), {}},
     {row("inVU",    "input VU",             Meter,      -100,    6,    0), {}},
     {row("inPeak",  "input Peak",           Meter,      -100,    6,    0), {}},

@@ -153,6 +153,7 @@ private:
     int getTextCapacity(const AM_ParamInfo& info);
     bool isModUsageMeter(int index) const;
     bool isPresetText(int index) const;
+    bool isClock(int index) const;
     void clearTable(int count);
     void collectModSources();
     void collectParameters(AM_CircuitObject& root);

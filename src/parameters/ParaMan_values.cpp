@@ -387,6 +387,11 @@ bool AM_ParaMan::isPresetText(int index) const {
            std::end(PresetMeta::parameters);
 }
 
+/// States hold zeros for it and never set it: an untouched song would change all the time, and modules rely on it.
+bool AM_ParaMan::isClock(int index) const {
+    return index == getFirstParameterIndex() + getFirstCoreIndex() + k_Slice;
+}
+
 std::vector<char> AM_ParaMan::getParameterList() {
     std::lock_guard guard(owner->getInstanceLock());
     std::vector<char> list;

@@ -495,7 +495,7 @@ const AM_ParamInfo* PresetReader::findParameterLine() {
 
 void PresetReader::applyParameter(const AM_ParamInfo& info) {
     waiting = nullptr;
-    if (info.type == AM_Param_Meter || manager.reading.keeps(info))
+    if (info.type == AM_Param_Meter || manager.isClock(info.ParamID) || manager.reading.keeps(info))
         return;
     if (followsLocked && info.has(AM_ParamFlag_Locked)) {
         waiting = &info;

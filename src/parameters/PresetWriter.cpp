@@ -223,12 +223,13 @@ void AM_ParaMan::writeComplexChunks(const std::vector<int>& parameters, std::str
         header.minValue = info.minValue;
         header.defaultValue = info.defaultValue;
         out.append(reinterpret_cast<const char*>(&header), sizeof header);
-        if (const void* data = owner->getParameterText(index)) {
-            out.append(static_cast<const char*>(data), header.size);
-        } else {
+        const void* const data = owner->getParameterText(index);
+        if (!data)
             debugLog("dataPtr == NULL");
+        if (data && !isClock(index))
+            out.append(static_cast<const char*>(data), header.size);
+        else
             out.append(header.size, '\0');
-        }
     }
 }
 

@@ -39,12 +39,6 @@ struct Instrument {
     }
 };
 
-/// Without the engine's clock, which runs on.
-std::string withoutClock(Instrument& instrument) {
-    instrument.engine.getProcessContext()->chunkClock = 0;
-    return instrument.engine.getStateInfo(nullptr);
-}
-
 } // namespace
 
 BOOST_AUTO_TEST_SUITE(State)
@@ -54,11 +48,14 @@ BOOST_AUTO_TEST_CASE(every_parameter_comes_back) {
     for (float position : {0.0f, 0.123f, 0.49999f, 0.777f, 1.0f}) {
         Instrument first, second;
         first.setAll(position);
-        const std::string state = withoutClock(first);
+        const std::string state = first.engine.getStateInfo(nullptr);
+        second.render(512);
+        const int64_t clock = second.engine.getProcessContext()->chunkClock; // no song brings it back
         second.load(state);
-        BOOST_TEST((withoutClock(second) == state));
-        second.load(withoutClock(second));
-        BOOST_TEST((withoutClock(second) == state));
+        BOOST_TEST((second.engine.getStateInfo(nullptr) == state));
+        second.load(second.engine.getStateInfo(nullptr));
+        BOOST_TEST((second.engine.getStateInfo(nullptr) == state));
+        BOOST_TEST(second.engine.getProcessContext()->chunkClock == clock);
     }
 }
 
@@ -86,7 +83,7 @@ BOOST_AUTO_TEST_CASE(a_host_saves_everything_while_the_editor_saves_parts) {
     Sandbox sandbox;
     Instrument instrument;
     instrument.setAll(0.25f);
-    const std::string whole = withoutClock(instrument);
+    const std::string whole = instrument.engine.getStateInfo(nullptr);
     const int module = instrument.engine.getModuleIndex("LFO1");
     std::string preset = instrument.engine.getStateInfo(nullptr, {.module = module});
     std::atomic<bool> isSaving{true};
@@ -186,9 +183,9 @@ BOOST_AUTO_TEST_CASE(states_are_loaded_and_asked_for_while_the_engine_plays) {
     Instrument instrument;
     AM_AudioMan& engine = instrument.engine;
     instrument.setAll(0.25f);
-    const std::string quarter = withoutClock(instrument);
+    const std::string quarter = instrument.engine.getStateInfo(nullptr);
     instrument.setAll(0.75f);
-    const std::string other = withoutClock(instrument);
+    const std::string other = instrument.engine.getStateInfo(nullptr);
     std::atomic<bool> stop{false};
 
     std::thread audio([&] {
