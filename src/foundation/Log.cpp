@@ -37,13 +37,16 @@ void openLogFile() {
     if (desktop.empty())
         return;
     const std::string path = desktop + "/Quillane.log";
+    fprintf(stderr, "%s \n", path.c_str());
     FILE* file = fopen(path.c_str(), "re");
-    if (!file)
-        return; // as nearly always: some hosts show what plug-ins print
+    if (!file) {
+        fputs("no deskTopFile found \n", stderr);
+        return;
+    }
     fclose(file);
     // Emptied like this, a link that came from a stranger isn't followed.
     file = platform::createFile(path, true) == 0 ? fopen(path.c_str(), "we") : nullptr;
-    fprintf(stderr, "%s \n%s \n", path.c_str(), file ? "deskTopFile found" : "deskTopFile write protected");
+    fputs(file ? "deskTopFile found \n" : "deskTopFile write protected \n", stderr);
     logFile = file;
 }
 

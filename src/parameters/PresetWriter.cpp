@@ -66,7 +66,7 @@ PresetWriter::PresetWriter(AM_ParaMan& manager, const AM_StateScope& scope)
     rememberOrigin();
 
     if (selectedModule)
-        debugLog("ParaMan selectedModule: %d", selectedModule);
+        std::printf("ParaMan selectedModule: %d\n", selectedModule);
     uint32_t excluded = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved;
     if (!scope.instanceSettings)
         excluded |= AM_ParamFlag_Instance;

@@ -81,9 +81,10 @@ BOOST_AUTO_TEST_CASE(messages_go_to_the_desktop_when_the_file_waits_there) {
     BOOST_CHECK_EQUAL(firstLines(home.read("home/Schreibtisch/Quillane.log"), 5), expected);
 }
 
-BOOST_AUTO_TEST_CASE(without_the_file_nothing_is_created_or_said) {
+BOOST_AUTO_TEST_CASE(without_the_file_nothing_is_created) {
     Home home;
-    BOOST_CHECK_EQUAL(home.run("write_messages"), "");
+    const std::string path = (home.path / "home/Desktop/Quillane.log").string();
+    BOOST_CHECK_EQUAL(home.run("write_messages"), path + " \nno deskTopFile found \n");
     BOOST_CHECK(!fs::exists(home.path / "home/Desktop"));
 }
 
