@@ -338,7 +338,7 @@ float AM_VST_base::getParameter(int32_t index) {
 }
 
 void AM_VST_base::getParameterLabel(int32_t index, char* text) {
-    copyName(text, ""); // the engine's parameters have none
+    copyName(text, "unit");
 }
 
 void AM_VST_base::getParameterDisplay(int32_t index, char* text) {
