@@ -114,7 +114,7 @@ bool AM_View_Interface::loadTuning(const PresetListItem& item, const ModulePrese
     AM_TuneFile tuning; // the list takes "Neptun" for one, too
     if (AM_TuneFile::isExtensionSupported(item.getExtension().c_str()))
         tuning.parse(item.getExtension().c_str(), content.c_str());
-    if (tuning.isEmpty()) {
+    if (tuning.isEmpty() && !content.empty()) { // an empty file stands for the usual tuning
         report.addFailure(toDiskPath(file->getPath()), "it holds no tuning in the AnaMark format");
         return false;
     }

@@ -7,6 +7,7 @@
 #include "support/SomebodyElse.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -502,7 +503,12 @@ BOOST_AUTO_TEST_CASE(tunings_go_into_the_table_behind_their_name) {
     BOOST_TEST(view.savePresetFile("High", list.c_str(), true)); // the file keeps its notes
     BOOST_TEST(folder.read(folder.data / "Tunefiles/High.tun").ends_with("6050\n"));
     BOOST_TEST(view.savePresetFile("New", list.c_str(), true));
-    BOOST_TEST(std::filesystem::exists(folder.data / "Tunefiles/New.tun"));
+    BOOST_TEST(folder.read(folder.data / "Tunefiles/New.tun") == "");
+    BOOST_REQUIRE(view.doesPresetExist("New", "tun", list.c_str()));
+    BOOST_TEST(view.loadPresetFile(*view.doesPresetExist("New", "tun", list.c_str()), list.c_str()));
+    float usual[128];
+    std::iota(std::begin(usual), std::end(usual), 0.f);
+    BOOST_TEST(view.getStateInfo(list.c_str()) == std::string(reinterpret_cast<const char*>(usual), sizeof usual));
 }
 
 BOOST_AUTO_TEST_CASE(folders_are_made_where_the_user_is) {
