@@ -190,14 +190,10 @@ bool AM_View_Interface::writePreset(const SaveTarget& target, const std::string&
     const std::string nameBefore = getPresetDisplayName(nullptr), extensionBefore = getPresetSuffix(nullptr);
     setPresetDisplayName(name, target.extension);
     std::vector<std::pair<int, AM_ParameterValue>> before;
-    for (const char* parameter : {"PFold", "PFile", "MetaA"})
+    for (const char* parameter : {"PFold", "PFile"})
         if (const AM_ParamInfo* const info = findParameter("PCore", parameter))
             before.emplace_back(info->ParamID, getParameterValue(info->ParamID));
     sendPresetNameToAudioMan(presetLists->getFolderPath(target.listFolder));
-    // Under another name one of our sounds is the user's own. Authors that he has typed stay.
-    const AM_ParamInfo* const author = name != nameBefore ? findParameter("PCore", "MetaA") : nullptr;
-    if (author && getParameterValue(author->ParamID).text() == copyPluginDescription().pluginName)
-        view_setParameter(author->ParamID, AM_ParameterValue(""));
     if (writeContent(target, name, listName))
         return true;
     setPresetDisplayName(nameBefore, extensionBefore);

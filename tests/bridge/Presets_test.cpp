@@ -295,23 +295,17 @@ BOOST_AUTO_TEST_CASE(saving_asks_before_it_replaces_and_can_keep_a_copy) {
     BOOST_TEST(studio->view.savePresetFile("Elsewhere", nullptr, true));
 }
 
-BOOST_AUTO_TEST_CASE(a_sound_of_ours_under_another_name_is_the_users) {
-    const auto by = [](const std::string& author) {
-        return "/*@meta\n\nAuthor:\n'" + author + "'\n\nDescription:\n'Warm'\n\n*/\n" + presetText(1);
-    };
-    write("Ours.v2o", by("Quillane"));
-    write("Hers.v2o", by("Ada"));
+BOOST_AUTO_TEST_CASE(a_preset_remembers_its_first_author) {
+    write("Ours.v2o", "/*@meta\n\nAuthor:\n'Quillane'\n\n*/\n" + presetText(1));
     open();
-    const std::pair<const char*, const char*> cases[] = {{"Ours", ""}, {"Hers", "Ada"}};
-    for (const auto& [name, author] : cases) {
-        BOOST_TEST(load(name + std::string(".v2o")));
-        const std::string before = studio->getText("MetaA");
-        BOOST_TEST(studio->view.savePresetFile(name, nullptr, true));
-        BOOST_TEST(studio->getText("MetaA") == before);
-        BOOST_TEST(studio->view.savePresetFile("Mine", nullptr, true));
-        BOOST_TEST(studio->getText("MetaA") == author);
-        BOOST_TEST(studio->getText("MetaD") == "Warm");
-    }
+    BOOST_TEST(load("Ours.v2o"));
+    BOOST_TEST(studio->view.savePresetFile("Copy", nullptr, true));
+    BOOST_TEST(studio->getText("MetaA") == "Quillane");
+    studio->view.view_setParameter(studio->find("PCore", "MetaA"), AM_ParameterValue("Ada"));
+    BOOST_TEST(studio->view.savePresetFile("Mine", nullptr, true));
+    BOOST_TEST(load("Mine.v2o"));
+    BOOST_TEST(studio->getText("MetaA") == "Ada");
+    BOOST_TEST(studio->getText("MidiA") == "Quillane");
 }
 
 BOOST_AUTO_TEST_CASE(a_failed_save_leaves_everything_as_it_was) {
