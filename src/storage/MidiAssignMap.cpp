@@ -23,6 +23,7 @@ constexpr const char* typeNames[k_NumMidiControllerTypes] = {"Encoder127", "Enco
 
 constexpr size_t maxLine = 127;
 constexpr size_t maxShortId = 7;
+constexpr int64_t maxFileSize = 1 << 20; // far beyond any real one
 
 constinit std::mutex fileLock; // one file at a time, whole
 constinit std::atomic<int> fileWriteCount{0};
@@ -241,7 +242,7 @@ void MidiAssignMap::parseText(const char* text, AM_IParameterProvider& provider)
 /// Empty when there is no such file.
 static std::string readText(AM_Filesystem& filesystem, const AM_FilePath& path) {
     const std::shared_ptr<AM_VirtualFile> file = filesystem.open(path, AM_Filesystem::kRead);
-    if (file->hasError() || !file->loadContent() || file->getSize() == 0) {
+    if (file->hasError() || file->getSize() > maxFileSize || !file->loadContent() || file->getSize() == 0) {
         debugLog("No midiassign-file");
         return {};
     }

@@ -78,6 +78,9 @@ BOOST_AUTO_TEST_CASE(a_file_keeps_what_others_have_written_into_it) {
     BOOST_TEST(map.isSaved());
     BOOST_TEST(MidiAssignMap::getFileWriteCount() == writes + 4);
 
+    std::filesystem::resize_file(folders.path / file, 2'000'000'000); // no assignments, and no disk
+    BOOST_TEST(!map.readFile(*engine.getFilesystem(), path, engine));
+
     map.setNumberOfMIDIassigns(0);
     BOOST_TEST(!map.writeFile(*engine.getFilesystem(), "/nowhere/map.txt", engine));
     BOOST_TEST(!map.isSaved());
