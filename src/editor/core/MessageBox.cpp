@@ -35,10 +35,16 @@ std::string makeControl(const char* type, const std::string& name, const std::st
 
 constexpr float k_TextWidth = 266, k_LineHeight = 16; // as in the dialogs
 
+/// For skins that have no face for it; they don't save this one.
+constexpr char k_Face[] = "GRAPHIC type='rounded rect' name='messageBox'\n"
+                          "GR_PROPERTY graphic='messageBox' name='colour' id='0' value='defaultBackground'\n"
+                          "GR_PROPERTY graphic='messageBox' name='colour' id='1' value='defaultBorder'";
+
 /// Looks like the dialogs: a panel in the skin's colours, its buttons in a row that ends at the lower right corner.
 std::string makeSkin(const std::vector<BoxButton>& buttons) {
     static const std::string box = "ModalMessageBoxPane";
-    std::string text = makeControl("RoundedPane", box, "168 98 290 84", "*placeholder*", {}, {});
+    std::string text =
+        k_Face + makeControl("Pane", box, "168 98 290 84", "*placeholder*", {}, {{"graphics", "messageBox"}});
     text += makeControl("Label", "ModalMessageHeadlineLabel", "12 2 266 22", box, {"none", "defaultText"},
                         {{"labeltext", "headline"}, {"FontSize", "11.00"}, {"FontAlignment", "0"}});
     text += makeControl("Label", "ModalMessageMessageLabel", "12 27 266 16", box, {"none", "defaultText"},
@@ -52,7 +58,7 @@ std::string makeSkin(const std::vector<BoxButton>& buttons) {
         const std::string name = AM_STD::formatText("ModalMessage%sButton", button.role);
         text += makeControl("Button On-Off", name, std::to_string(x) + " 52 64 20", box,
                             {"none", "none", "none", "none", "none"},
-                            {{"graphics", "defaultRoundRect"}, {"ActionID", button.command}});
+                            {{"graphics", "messageBox"}, {"ActionID", button.command}});
         text += makeControl("Label", AM_STD::formatText("ModalMessage%sLabel", button.role), "0 0 64 20", name,
                             {"none", "defaultText"},
                             {{"labeltext", button.label}, {"parentLabel", "yes"}, {"clickThrough", "yes"}});
@@ -182,6 +188,8 @@ void AM_View_BaseModalMessageBox::adoptSkin() {
         if (AM_Colour* const colour = viewMan.findColour(name))
             label.setColour(colour, 1);
     };
+    for (AM_ViewControl* const part : {boxPane.get(), abortButton.get(), disagreeButton.get(), confirmButton.get()})
+        setFace(part, "defaultRoundRect");
     setFace(abortButton.get(), "raised");
     setFace(disagreeButton.get(), "raised");
     setFace(confirmButton.get(), "chosen");

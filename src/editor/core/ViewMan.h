@@ -149,8 +149,6 @@ public:
     AM_Graphic* findGraphicInTheme(std::string_view name, int themeIndex) const;
     AM_Graphic* findGraphic(std::string_view name) const override; // of this theme, else of the product
     void addColour(std::unique_ptr<AM_Colour> colour);
-    /// A colour or graphic that has just been made: the skin leaves it out until somebody changes or uses it.
-    void markAsNew(AM_Tree& object);
     AM_Colour* getFirstColour() const { return colours.get(); }
     AM_Colour* findColour(std::string_view name) const override;
     std::unique_ptr<AM_Graphic> createGraphic(const std::string& path, std::string_view name, int themeIndex);
@@ -395,7 +393,6 @@ private:
     std::string getSkinBaseName() const;
     std::string getDefaultSkinFile() const;
     std::string getSkinText();
-    std::string getObjectText(AM_Tree& object);
     void rememberSkin(); // what has been read has no changes yet
     void keepUnsavedSkin();
     const ControlList& getDisplayChain();
@@ -543,6 +540,5 @@ private:
         int numElements;
     };
     std::vector<OwnColour> ownColours;
-    AM_Graphic* lastOwnGraphic = nullptr;             // those behind it belong to the skin
-    std::map<const AM_Tree*, std::string> newObjects; // and their text then
+    AM_Graphic* lastOwnGraphic = nullptr; // those behind it belong to the skin
 };

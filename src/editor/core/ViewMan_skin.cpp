@@ -47,17 +47,6 @@ static void write(AM_Tree& object, AM_Object* sender, int message, std::string& 
         write(*child, sender, message, skin);
 }
 
-/// Of a colour or graphic; empty when it is the editor's own.
-std::string AM_ViewMan::getObjectText(AM_Tree& object) {
-    std::string text;
-    write(object, this, AM_Message_WriteSkin, text);
-    return text;
-}
-
-void AM_ViewMan::markAsNew(AM_Tree& object) {
-    newObjects[&object] = getObjectText(object);
-}
-
 /// The whole skin as its file holds it; empty when it has no controls.
 std::string AM_ViewMan::getSkinText() {
     UndoHistory kept = std::move(history);
@@ -71,20 +60,10 @@ std::string AM_ViewMan::getSkinText() {
     if (controls.empty())
         return {};
 
-    std::string users = controls + properties, skin;
-    for (AM_Tree* graphic = graphics.get(); graphic; graphic = graphic->getNext())
-        users += getObjectText(*graphic);
-    const auto isSlip = [&](const AM_Tree& object, const std::string& text) {
-        const auto made = newObjects.find(&object);
-        return made != newObjects.end() && made->second == text &&
-               users.find("value='" + skinValue(object.getName()) + "'") == users.npos;
-    };
+    std::string skin;
     const auto writeObjects = [&](AM_Tree* first) {
-        for (AM_Tree* object = first; object; object = object->getNext()) {
-            const std::string text = getObjectText(*object);
-            if (!isSlip(*object, text))
-                skin += text;
-        }
+        for (AM_Tree* object = first; object; object = object->getNext())
+            write(*object, this, AM_Message_WriteSkin, skin);
     };
     preferences.writeDefaults(skin);
     writeBanner(skin, k_ColoursTitle);
@@ -188,7 +167,6 @@ static void deleteBehind(const AM_Tree& last) {
 
 /// The next skin would show and save them.
 void AM_ViewMan::deleteSkinObjects() {
-    newObjects.clear();
     if (lastOwnGraphic)
         deleteBehind(*lastOwnGraphic);
     else

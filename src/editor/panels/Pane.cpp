@@ -33,9 +33,7 @@ static std::unique_ptr<AM_ViewControl> createRoundedPane(AM_ViewMan* viewMan, co
                 shape->setColour(i, found);
             ++i;
         }
-        AM_Graphic& added = *shape;
         viewMan->addGraphic(std::move(shape));
-        viewMan->markAsNew(added);
     }
     auto pane = std::make_unique<AM_View_Pane>(viewMan, bounds);
     pane->setGraphic(viewMan->findGraphic(k_Name), 0);

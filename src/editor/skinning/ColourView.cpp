@@ -267,7 +267,6 @@ void AM_View_ColourView::createGradient() {
     getViewMan()->addColour(std::move(created));
     gradient.setValue({1, 1, 1, 1});
     addElement(gradient);
-    getViewMan()->markAsNew(gradient);
     take(&gradient);
 }
 
@@ -275,7 +274,6 @@ void AM_View_ColourView::createColour() {
     std::unique_ptr<AM_Colour> created = makeColour(nullptr);
     AM_Colour* const newColour = created.get();
     getViewMan()->addColour(std::move(created));
-    getViewMan()->markAsNew(*newColour);
     take(newColour);
 }
 

@@ -83,7 +83,6 @@ void AM_View_ShapeView::addShape(std::unique_ptr<AM_Shape> created) {
     created->markAsAuthors();
     AM_Shape* const added = created.get();
     getViewMan()->addGraphic(std::move(created));
-    getViewMan()->markAsNew(*added);
     selectShape(added);
 }
 

@@ -143,9 +143,8 @@ BOOST_FIXTURE_TEST_CASE(work_on_a_shape_has_steps_of_its_own, Author) {
     BOOST_TEST(write().find("value='hot'") != std::string::npos);
 }
 
-/// Also before a control gets it; what was made in passing isn't.
-BOOST_FIXTURE_TEST_CASE(what_was_drawn_or_mixed_is_saved, Author) {
-    const std::string lab = "*i*ShapeEditor", mixer = "*i*ColourEditor";
+/// Also before a control gets it
+BOOST_FIXTURE_TEST_CASE(new_shapes_and_colours_are_saved, Author) {
     const auto make = [&](const std::string& tool, const char* entry, AM_Tree* last) {
         click(tool, platform::ModifierShift);
         choose(entry);
@@ -154,20 +153,14 @@ BOOST_FIXTURE_TEST_CASE(what_was_drawn_or_mixed_is_saved, Author) {
         return "name='" + std::string(last->getName()) + "'";
     };
     open('s');
-    const std::string slip = make(lab, "create new/Circ Shape", viewMan().getFirstGraphic());
-    const std::string drawn = make(lab, "create new/Rounded Rect", viewMan().getFirstGraphic());
-    drag(on(lab, 0.1f, 0.95f), 0, -7);
+    const std::string shape = make("*i*ShapeEditor", "create new/Circ Shape", viewMan().getFirstGraphic());
     open('s');
     open('c');
-    const std::string black = make(mixer, "create new Colour", viewMan().getFirstColour());
-    const std::string mixed = make(mixer, "create new Colour", viewMan().getFirstColour());
-    drag("*i*ColSlider_1_2", 0, 0);
+    const std::string colour = make("*i*ColourEditor", "create new Colour", viewMan().getFirstColour());
     viewMan().saveSetup();
     const std::string saved = read(viewMan().getSkinName());
-    BOOST_TEST(saved.find(slip) == saved.npos);
-    BOOST_TEST(saved.find(drawn) != saved.npos);
-    BOOST_TEST(saved.find(black) == saved.npos);
-    BOOST_TEST(saved.find(mixed) != saved.npos);
+    BOOST_TEST(saved.find(shape) != saved.npos);
+    BOOST_TEST(saved.find(colour) != saved.npos);
 }
 
 BOOST_FIXTURE_TEST_CASE(gradients_get_rows_of_fields, Author) {
