@@ -3,25 +3,23 @@
 #include "editor/graphics/Context.h"
 #include "editor/graphics/GraphicsOwner.h"
 #include "foundation/Log.h"
+#include "foundation/Unicode.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-std::string withoutExtension(std::string_view fileName) {
-    constexpr std::string_view extension = ".png";
-    if (fileName.size() > extension.size() && fileName.ends_with(extension))
-        fileName.remove_suffix(extension.size());
-    return std::string(fileName);
+/// Skins call an image by its file's name without ".png", and a long one by what fits.
+static std::string getImageName(std::string_view fileName) {
+    constexpr size_t longest = 30, extension = 4;
+    return cutText(fileName, fileName.size() > longest     ? longest
+                             : fileName.size() > extension ? fileName.size() - extension
+                                                           : fileName.size());
 }
-
-} // namespace
 
 AM_PngGraphic::AM_PngGraphic(GraphicsOwner* owner, std::string path, std::string_view fileName, int themeIndex)
     : AM_Graphic(owner, themeIndex), path(std::move(path)), fileName(fileName) {
     kind = GraphicKind::Png;
-    setName(withoutExtension(fileName));
+    setName(getImageName(fileName));
 }
 
 AM_PngGraphic::~AM_PngGraphic() = default;

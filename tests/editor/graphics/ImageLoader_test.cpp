@@ -211,7 +211,8 @@ BOOST_AUTO_TEST_CASE(names_and_edit_mode) {
         const char *file, *name;
     } names[] = {{"knob_big.png", "knob_big"},
                  {"abc", "abc"},
-                 {"a name of more than thirty-one letters.png", "a name of more than thirty-one "}};
+                 {"a thirty-one with extension.png", "a thirty-one with extension.pn"},
+                 {"a name of more than thirty-one letters.png", "a name of more than thirty-one"}};
     for (const auto& [file, name] : names)
         BOOST_CHECK_EQUAL(AM_PngGraphic(&theme.owner, "", file, 0).getName(), name);
 
