@@ -77,13 +77,22 @@ BOOST_AUTO_TEST_CASE(skins_say_every_setting) {
     EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 800 500' parent='root'\n");
     editor.viewMan().clearSetup();
     editor.viewMan().parseSetup(makeSkin(), true);
+    for (const char* const clearsNothing :
+         {"'a Meter' name='Dimming' id='0' value='No'", "'a Display' name='iterate' id='1' value='no'",
+          "'a InfoDisplay' name='channel' id='0' value='NO'",
+          "'a GraphicControl' name='blendMode' id='0' value='unknown'",
+          "'a CompositeView' name='BlendMode' id='1' value='selected'",
+          "'a CompositeView' name='enable_diffuse' id='1' value='NO'"})
+        editor.viewMan().parseSetup(std::string("PROPERTY control=") + clearsNothing + "\n", true);
     const std::vector<std::string> expected = readSettings();
     compare(getSettings(write(editor.find("Skin"))), {expected.begin(), expected.end()});
 }
 
 BOOST_AUTO_TEST_CASE(clones_have_every_setting) {
-    // The next lamp of a running light, the next button of a group, the graphic that shows the pattern's image
-    static constexpr const char* k_Own[] = {"'runningStep'", "'isMaster'", "'master'", "'CompositeGraphic'"};
+    // The next lamp of a running light, the one meter that updates a module, the next button of a group, the graphic
+    // that shows the pattern's image
+    static constexpr const char* k_Own[] = {"'runningStep'", "'ModuleUpdate'", "'isMaster'", "'master'",
+                                            "'CompositeGraphic'"};
     SkinAuthor author(makeSkin());
     for (const AM_ControlTypeInfo* const type : getEditorTypes().controls) {
         BOOST_TEST_CONTEXT(type->typeName) {

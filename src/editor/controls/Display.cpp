@@ -248,12 +248,14 @@ void AM_View_Display::draw(AM_Context& context) {
 
 void AM_View_Display::getProperties(PropertyRows& rows) {
     AM_FontControl::getProperties(rows);
+    constexpr SwitchWords words = {"no", "yes"};
+    constexpr SkinLine switchedOn{.id = 1, .neverClears = true};
     rows.insert(rows.end(), {{"Value Menu upside down", &menuUpsideDown, false},
                              {"Sort Menu alphabetically", &sortMenu, false},
                              {"normedMouseTravel", &normedMouseTravel, 0, 100, 0, 1},
                              {"clientpane", &clientPane, getViewMan(), {.id = 1}},
-                             {"iterate", &iterate, false, {"no", "yes", true}, {.id = 1}},
-                             {"invisibleDefault", &invisibleDefault, false, {"no", "yes", true}, {.id = 1}}});
+                             {"iterate", &iterate, false, words, switchedOn},
+                             {"invisibleDefault", &invisibleDefault, false, words, switchedOn}});
 }
 
 bool AM_View_Display::setProperty(std::string_view name, int id, std::string_view text) {

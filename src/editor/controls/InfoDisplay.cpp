@@ -342,7 +342,7 @@ void AM_View_InfoDisplay::getProperties(PropertyRows& rows) {
             showTicks = 0;
     };
     rows.insert(rows.end(), {{"infodisplaytype", [this] { return AM_STD::formatText("%X", infoMask); }, setMask},
-                             {"channel", &channelInfo, false, {"NO", "YES", true}},
+                             {"channel", &channelInfo, false, {}, {.neverClears = true}},
                              {"bigFontScale", &bigFontScale, 1, 5, 2.4f, 0.1f},
                              {"topOffset", &topOffset, -1, 1, 0.05f, 0.01f},
                              {"bottomOffset", &bottomOffset, -1, 1, 0.5f, 0.01f},

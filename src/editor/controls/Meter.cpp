@@ -31,7 +31,8 @@ constexpr float defaultDivisor = 254;
 constexpr float visibleChange = 0.01f;
 constexpr uint32_t notResent = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved | AM_ParamFlag_NotResent;
 
-constexpr SwitchWords k_AnyWord = {"No", "Yes", true};
+constexpr SwitchWords k_Words = {"No", "Yes"};
+constexpr SkinLine k_SwitchedOn{.neverClears = true};
 
 } // namespace
 
@@ -216,9 +217,10 @@ void AM_View_Meter::buildContextMenu(ControlMenu& menu) {
 
 /// The clone of a lamp is the next lamp.
 void AM_View_Meter::copyPropertiesTo(AM_ViewControl& clone) {
+    auto& next = static_cast<AM_View_Meter&>(clone);
+    next.moduleUpdate = false; // one is enough for a module
     if (!runningLight)
         return;
-    auto& next = static_cast<AM_View_Meter&>(clone);
     if (const AM_ParamInfo* const parameter = getParamInfo(k_ValuePort))
         next.connectParameterPort(k_ValuePort, parameter);
     next.runningStep = runningStep + runningRange;
@@ -228,9 +230,9 @@ void AM_View_Meter::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
     const SkinLine ofLamp{.written = runningLight ? SkinLine::Always : SkinLine::Never};
     rows.insert(rows.end(), {{"direction", &vertical, false, k_Directions, {.written = SkinLine::Always}},
-                             {"ModuleUpdate", &moduleUpdate, false, k_AnyWord},
-                             {"Dimming", &dimming, false, k_AnyWord},
-                             {"RunningLight", &runningLight, false, k_AnyWord},
+                             {"ModuleUpdate", &moduleUpdate, false, k_Words, k_SwitchedOn},
+                             {"Dimming", &dimming, false, k_Words, k_SwitchedOn},
+                             {"RunningLight", &runningLight, false, k_Words, k_SwitchedOn},
                              {"runningStep", &runningStep, 0, 100, 0, 1, ofLamp},
                              {"runningRange", &runningRange, 0, 100, 1, 1, ofLamp}});
 }

@@ -86,7 +86,7 @@ void AM_ViewControl::setSettings(const ControlSettings& settings) {
             if (object != rows[i].getObject())
                 rows[i].setObject(object.get());
         } else if (rows[i].getText() != text) {
-            if (rows[i].member)
+            if (rows[i].member && !rows[i].line.neverClears)
                 setProperty(rows[i].name, rows[i].line.id, text);
             else
                 rows[i].setText(text);

@@ -37,7 +37,7 @@ bool AM_ViewControl::setProperty(std::string_view name, int id, std::string_view
         const AM_ControlPropertyDesc* const row = findProperty(rows, name, id, value);
         isKnown = row;
         if (row) {
-            row->setText(value);
+            row->readLine(value);
             if (row->line.isLayer)
                 numLayers = std::max(numLayers, id + 1);
             if (row->kind == AM_ControlPropertyDesc::Reference && !row->getObject()) {

@@ -139,6 +139,13 @@ void AM_ControlPropertyDesc::setText(std::string_view value) const {
     }
 }
 
+void AM_ControlPropertyDesc::readLine(std::string_view text) const {
+    const float before = getValue();
+    setText(text);
+    if (line.neverClears && getValue() <= 0)
+        setValue(kind == Boolean ? 1 : before);
+}
+
 bool AM_ControlPropertyDesc::isDefault() const {
     switch (kind) {
     case Float:
@@ -174,7 +181,7 @@ const AM_ControlPropertyDesc* findProperty(const PropertyRows& rows, std::string
 bool readProperty(const PropertyRows& rows, std::string_view name, std::string_view value, int id) {
     const auto* const row = findProperty(rows, name, id, value);
     if (row)
-        row->setText(value);
+        row->readLine(value);
     return row;
 }
 

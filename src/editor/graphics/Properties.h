@@ -64,8 +64,9 @@ struct SkinLine {
 
     int id = 0; // as it is written; read with any
     When written = IfChanged;
-    bool isEntry = false; // of a list: read with its own id only
-    bool isLayer = false; // stands directly behind the control's own lines
+    bool isEntry = false;     // of a list: read with its own id only
+    bool isLayer = false;     // stands directly behind the control's own lines
+    bool neverClears = false; // any text switches it on, and only a number above 0 counts
 };
 
 /// One property that a skin can set: a row of the table in which a class lists its own. Skins, clones, undo and the
@@ -139,6 +140,8 @@ struct AM_ControlPropertyDesc {
     std::string getText() const;
     /// Takes what a skin says. A choice outside the list or the limits gives the default, "yes" is no "YES".
     void setText(std::string_view text) const;
+    /// The same, but for what its line in a skin can't say.
+    void readLine(std::string_view text) const;
     /// What a reference leads to.
     AM_GuiObject* getObject() const { return kind == Reference ? access->getObject() : nullptr; }
     void setObject(AM_GuiObject* object) const { access->setObject(object); }

@@ -327,5 +327,5 @@ void AM_View_ColourView::draw(AM_Context& context) {
 void AM_View_ColourView::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
     rows.insert(rows.end(),
-                {{"editColour", &colour, getViewMan()}, {"MainEditor", &mainEditor, false, {"", "YES", true}}});
+                {{"editColour", &colour, getViewMan()}, {"MainEditor", &mainEditor, false, {}, {.neverClears = true}}});
 }

@@ -259,8 +259,9 @@ void AM_CompositeView::copyPropertiesTo(AM_ViewControl& clone) {
 }
 
 void AM_CompositeView::addRowsOfLayer(PropertyRows& rows, int id) {
-    const auto line = [&](SkinLine::When when) {
-        return SkinLine{.id = id, .written = id < numLayers ? when : SkinLine::Never, .isEntry = true};
+    const auto line = [&](SkinLine::When when, bool neverClears = true) {
+        return SkinLine{
+            .id = id, .written = id < numLayers ? when : SkinLine::Never, .isEntry = true, .neverClears = neverClears};
     };
     const SkinLine ifChanged = line(SkinLine::IfChanged);
     SkinLine first = line(SkinLine::Always);
@@ -271,7 +272,7 @@ void AM_CompositeView::addRowsOfLayer(PropertyRows& rows, int id) {
                 {{"layer", &layer.name, k_MaxName, first},
                  {"BlendMode", &layer.blendMode, 0, getMaximum(k_BlendModeNames), 0, 1, &k_BlendModeNames, ifChanged},
                  {"MaskMode", &layer.maskMode, 0, getMaximum(k_MaskModeNames), 0, 1, &k_MaskModeNames, ifChanged},
-                 {"opacity", &layer.opacity, 0, 100, 100, 1, nullptr, ifChanged},
+                 {"opacity", &layer.opacity, 0, 100, 100, 1, nullptr, line(SkinLine::IfChanged, false)},
                  {"hidden", &layer.hidden, 0, 1, 0, 1, nullptr, line(SkinLine::Never)},
                  {"rayDepth", &layer.rayDepth, 0, 100, 0, 1, nullptr, ifChanged},
                  {"oversampling", &layer.oversampling, 0, 100, 0, 1, nullptr, ifChanged}});
@@ -284,7 +285,7 @@ void AM_CompositeView::addRowsOfLayer(PropertyRows& rows, int id) {
                             line(effect.type == FX_None ? SkinLine::Never : SkinLine::Always)});
     }
     for (int i = 0; i < k_NumFlags; ++i)
-        rows.push_back({k_LayerFlagNames[i], &layer.flags[i], false, {"", "YES", true}, ifChanged});
+        rows.push_back({k_LayerFlagNames[i], &layer.flags[i], false, {}, ifChanged});
 }
 
 void AM_CompositeView::getProperties(PropertyRows& rows) {

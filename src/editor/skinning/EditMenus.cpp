@@ -379,5 +379,5 @@ void AM_View_EditMenus::draw(AM_Context& context) {
 
 void AM_View_EditMenus::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
-    rows.push_back({"iterate", &iterate, false, {"", "yes", true}, {.id = 1}});
+    rows.push_back({"iterate", &iterate, false, {"no", "yes"}, {.id = 1, .neverClears = true}});
 }
