@@ -44,7 +44,7 @@ std::vector<AM_Vec2> AM_ShapeRotateTri::getOutline(const AM_Rect& rect, float va
     if (maxPoints < 3)
         return {};
     const float angle = minAngle + (maxAngle - minAngle) * value;
-    const float percent = std::min(rect.width, rect.height) / 2 * 0.01f;
+    const float percent = rect.width / 2 * 0.01f;
     const float tipRadius = percent * outerRadius, backRadius = percent * innerRadius;
     const float side = tipRadius - backRadius;
     const AM_Vec2 tip = pointAt(rect.getCentre(), angle, tipRadius);
@@ -55,8 +55,11 @@ void AM_ShapeRotateTri::draw(AM_Context& context, const AM_Rect& rect, float val
                              AM_Colour*) {
     if (AM_Colour* const fill = colour ? colour : getColour(0)) {
         const auto points = getOutline(rect, value, 3);
+        context.pushClip();
+        context.clipTo(rect);
         context.setPaintColour(fill);
         context.fillPolygon(points.data(), 3);
+        context.popClip();
     }
 }
 
@@ -105,7 +108,9 @@ void AM_ShapeTickRing::draw(AM_Context& context, const AM_Rect& rect, float, flo
         return;
     const int form = shape > -1 && shape < 2 ? static_cast<int>(shape) : -1;
     const AM_Vec2 centre = rect.getCentre();
-    const float percent = std::min(rect.width, rect.height) / 2 * 0.01f;
+    const float percent = rect.width / 2 * 0.01f;
+    context.pushClip();
+    context.clipTo(rect);
     for (int i = 0; i <= last; ++i) {
         const float location = last ? static_cast<float>(i) / static_cast<float>(last) : 0;
         const bool isMain = i % division == 0;
@@ -115,6 +120,7 @@ void AM_ShapeTickRing::draw(AM_Context& context, const AM_Rect& rect, float, flo
         context.setColourFrom(fill, location);
         context.fillPolygon(points.data(), static_cast<int>(points.size()));
     }
+    context.popClip();
     context.setPaintColour(fill);
 }
 

@@ -18,7 +18,7 @@ public:
 
 private:
     float minAngle = -150, maxAngle = 150;
-    float innerRadius = 50, outerRadius = 70; // percent of half the shorter side
+    float innerRadius = 50, outerRadius = 70; // percent of half the width
     float arrowAngle = 60;
 };
 
@@ -41,7 +41,7 @@ public:
 private:
     float minAngle = -150, maxAngle = 150;
     float numTicks = 5, numDivs = 0;          // main ticks, and ticks between two of them
-    float innerRadius = 50, outerRadius = 70; // percent of half the shorter side
+    float innerRadius = 50, outerRadius = 70; // percent of half the width
     float tickWidth = 2;                      // the same
     float divWidth = 1, divLen = 0;           // percent of a main tick's
     float shape = Bar;

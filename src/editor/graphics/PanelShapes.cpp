@@ -294,10 +294,10 @@ std::vector<AM_Vec2> AM_ShapeStar::buildStarOutline(AM_Vec2 centre, float radius
 }
 
 std::vector<AM_Vec2> AM_ShapeStar::buildOutline(const AM_Rect& rect, float value, bool plain) const {
-    const int edges = static_cast<int>(bounded(numEdges, 3, 23));
-    const float radius = std::min(rect.width, rect.height) / 2;
-    return buildStarOutline(rect.getCentre(), radius, plain ? 0 : radius * bounded(cornerRadius, 0, 50) * 0.01f,
-                            plain ? 1 : 1 + bounded(edgeBow, 0, 100) * 0.002f * static_cast<float>(edges),
+    const int edges = static_cast<int>(bounded(numEdges, 0, k_MostPoints));
+    const float radius = rect.width / 2;
+    return buildStarOutline(rect.getCentre(), radius, plain ? 0 : radius * cornerRadius * 0.01f,
+                            plain ? 1 : 1 + edgeBow * 0.002f * static_cast<float>(edges),
                             (minAngle + (maxAngle - minAngle) * value) * std::numbers::pi_v<float> / 180, edges);
 }
 
@@ -312,7 +312,10 @@ std::vector<AM_Vec2> AM_ShapeStar::getOutline(const AM_Rect& rect, float value, 
 
 void AM_ShapeStar::draw(AM_Context& context, const AM_Rect& rect, float value, float, float, AM_Colour* colour,
                         AM_Colour*) {
-    const auto outline = buildOutline(rect, value, false);
+    const auto outline = getOutline(rect, value, k_MostPoints);
+    context.pushClip();
+    context.clipTo(rect);
     fill(context, outline, colour ? colour : getColour(0));
-    stroke(context, outline, bounded(outlineWidth, 0, 100), getColour(1));
+    stroke(context, outline, outlineWidth, getColour(1));
+    context.popClip();
 }

@@ -98,12 +98,14 @@ public:
                                                  float rotation, int edges);
 
 private:
+    static constexpr int k_MostPoints = 600;
+
     PropertyRows getMembers() override;
     std::vector<AM_Vec2> buildOutline(const AM_Rect& rect, float value, bool plain) const;
 
     float minAngle = 0, maxAngle = 0; // degrees
     float numEdges = 5;
-    float cornerRadius = 0; // percent of half the shorter side
+    float cornerRadius = 0; // percent of half the width
     float edgeBow = 0;      // percent
     float outlineWidth = 0; // GUI units
 };

@@ -172,6 +172,7 @@ BOOST_AUTO_TEST_CASE(outlines) {
     BOOST_CHECK_SMALL(pointer[1].y - 30, 1e-4f);
     BOOST_CHECK_SMALL(pointer[0].x - 110, 1e-3f);
     BOOST_CHECK_SMALL(pointer[2].x - 90, 1e-3f);
+    BOOST_CHECK_SMALL(triangle.getOutline({0, 0, 200, 100}, 0.5f, 3)[1].y + 20, 1e-4f); // the width counts
 
     AM_ShapeStar star(nullptr, 0);
     BOOST_CHECK_EQUAL(star.getOutline(rect, 0, 600).size(), 5);
@@ -186,6 +187,10 @@ BOOST_AUTO_TEST_CASE(outlines) {
     }
     BOOST_CHECK_EQUAL(star.getOutline(rect, 0, 40).size(), 5);
     BOOST_CHECK_EQUAL(star.getOutline(rect, 0, 4).size(), 0);
+    star.readProperty("numEdges", 0, "29"); // more than the shape editor offers
+    BOOST_CHECK_EQUAL(star.getOutline(rect, 0, 600).size(), 580);
+    star.readProperty("numEdges", 0, "40"); // too many to be round
+    BOOST_CHECK_EQUAL(star.getOutline(rect, 0, 600).size(), 40);
 }
 
 BOOST_AUTO_TEST_SUITE_END()
