@@ -1,6 +1,7 @@
 #include "editor/skinning/BumpFilter.h"
 
 #include "editor/graphics/Context.h"
+#include "editor/graphics/PixelMath.h"
 #include "editor/graphics/VectorMath.h"
 
 #include <algorithm>
@@ -51,8 +52,8 @@ void AM_View_BumpFilter::applyBump(AM_Context& image) const {
     for (int y = 0; y < image.getHeight(); ++y)
         for (int x = 0; x < image.getWidth(); ++x) {
             const float light = getLight(&heightAt(x, y), row);
-            const float strength = light >= 0 ? light * limited(highLight, 0, 10) : -light * limited(shade, 0, 10);
-            const int cover = static_cast<int>(std::min(strength, 1.f) * 255);
+            const float strength = light >= 0 ? light * highLight : -light * shade;
+            const int cover = toByte(strength * 255);
             if (cover == 0)
                 continue;
             const auto laidOver = [cover](uint8_t channel, int colour) {

@@ -18,8 +18,3 @@ protected:
     virtual bool filtersGivenImage() const { return false; }
     virtual bool coversParent() const { return true; }
 };
-
-/// What a skin says, kept inside the limits; what is not a number is the lower one.
-constexpr float limited(float value, float minimum, float maximum) {
-    return value > minimum ? value < maximum ? value : maximum : minimum;
-}

@@ -3,6 +3,7 @@
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
+#include "editor/graphics/PixelMath.h"
 
 #include <algorithm>
 #include <cmath>
@@ -52,12 +53,12 @@ void AM_View_Shadow::buildLightMask(const AM_Context& image, float turn) {
     const auto smear = [this](float component, Direction forwards, Direction backwards) {
         if (component == 0)
             return;
-        const float rise = 1 - std::min(std::fabs(component), 1.f) * limited(depth, 0, 1);
-        const float fall = rise * limited(softness, 0, 1);
+        const float rise = 1 - std::min(std::fabs(component), 1.f) * depth;
+        const float fall = rise * softness;
         runOverMask(component > 0 ? forwards : backwards, [=](float& running, uint8_t& byte) {
             const float height = byte;
             running = byte == 0 ? 0 : running + (height - running) * (height >= running ? rise : fall);
-            byte = static_cast<uint8_t>(running);
+            byte = toByte(running);
         });
     };
     smear(2 * std::sin(turn * k_FullCircle), Direction::Right, Direction::Left);
@@ -68,7 +69,7 @@ void AM_View_Shadow::blurMask(float coefficient, float gain) {
     for (const Direction direction : {Direction::Right, Direction::Left, Direction::Down, Direction::Up})
         runOverMask(direction, [=](float& running, uint8_t& byte) {
             running += (static_cast<float>(byte) - running) * coefficient;
-            byte = static_cast<uint8_t>(running * gain);
+            byte = toByte(running * gain);
         });
 }
 
@@ -80,11 +81,11 @@ static uint8_t screen(int a, int b) {
 
 /// How much light or shade an edge gets. Only whole numbers of the strength count.
 static int getEdge(int mask, int alpha, float strength) {
-    return std::min(255, (((255 - mask) * alpha >> 8) * static_cast<int>(limited(strength, 0, 4)) * 255) >> 8);
+    return std::min(255, (((255 - mask) * alpha >> 8) * static_cast<int>(std::min(strength, 256.f)) * 255) >> 8);
 }
 
 void AM_View_Shadow::paintHighlight(AM_Context& image) {
-    buildLightMask(image, limited(angle, 0, 360) / 360);
+    buildLightMask(image, angle / 360);
     const AM_Colour* const colour = getColour(0) ? getColour(0) : getViewMan()->findColour("white");
     if (!colour)
         return;
@@ -102,7 +103,7 @@ void AM_View_Shadow::paintHighlight(AM_Context& image) {
 }
 
 void AM_View_Shadow::paintShade(AM_Context& image) {
-    buildLightMask(image, limited(angle, 0, 360) / 360 + 0.5f);
+    buildLightMask(image, angle / 360 + 0.5f);
     for (size_t i = 0; i < mask.size(); ++i) {
         AM_Pixel& pixel = image.getPixels()[i];
         const int edge = getEdge(mask[i], pixel.alpha, shade);
@@ -114,12 +115,13 @@ void AM_View_Shadow::paintShade(AM_Context& image) {
 }
 
 void AM_View_Shadow::paintDropShadow(AM_Context& image) {
-    const float turn = limited(angle, 0, 360) * k_FullCircle / 360, reach = limited(distance, 0, 20);
-    const int dx = static_cast<int>(-std::sin(turn) * reach), dy = static_cast<int>(-std::cos(turn) * reach);
+    const float turn = angle * k_FullCircle / 360;
+    const int dx = toPixelIndex(std::trunc(-std::sin(turn) * distance));
+    const int dy = toPixelIndex(std::trunc(-std::cos(turn) * distance));
     for (int y = 0, i = 0; y < height; ++y)
         for (int x = 0; x < width; ++x, ++i)
             mask[static_cast<size_t>(i)] = image.getPixel(x + dx, y + dy).alpha;
-    blurMask(1 - limited(blur, 0, 1), limited(alpha, 0, 1));
+    blurMask(1 - blur, alpha);
     for (size_t i = 0; i < mask.size(); ++i) {
         uint8_t& cover = image.getPixels()[i].alpha;
         cover = static_cast<uint8_t>(cover + (((255 - cover) * mask[i] + 255) >> 8));

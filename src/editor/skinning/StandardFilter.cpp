@@ -27,15 +27,15 @@ void AM_View_StandardFilter::getProperties(PropertyRows& rows) {
 
 void AM_View_StandardFilter::applyFilter(AM_Context& image) {
     if (brightness != 0 || contrast != 0)
-        image.adjustBrightnessContrast(limited(brightness, -1, 1), limited(contrast, -1, 1));
+        image.adjustBrightnessContrast(brightness, contrast);
     if (gamma != 1)
-        image.applyGamma(limited(gamma, 0, 2));
+        image.applyGamma(gamma);
     if (gauss > 1)
-        image.blur(limited(gauss, 1, 10));
+        image.blur(gauss);
     if (noise > 0) // each filter has its own, and keeps it
-        image.addNoise(limited(noise, 0, 1), 1000 * bounds.y + bounds.x);
+        image.addNoise(noise, 1000 * bounds.y + bounds.x);
     if (hue != 0 || saturation != 0 || value != 0)
-        image.adjustHSV(limited(hue, -1, 1) * 360, limited(saturation, -1, 1) + 1, limited(value, -1, 1) + 1);
+        image.adjustHSV(hue * 360, saturation + 1, value + 1);
     if (const AM_Colour* const overlay = getColour(0)) {
         const int modeBefore = image.getBlendMode();
         image.setBlendMode(overlayMode > 0 && overlayMode < k_BlendModeNames.getCount() ? overlayMode : 0);
@@ -45,5 +45,5 @@ void AM_View_StandardFilter::applyFilter(AM_Context& image) {
         image.setBlendMode(modeBefore);
     }
     if (alpha < 1)
-        image.fadeAlpha(limited(alpha, 0, 1));
+        image.fadeAlpha(alpha);
 }
