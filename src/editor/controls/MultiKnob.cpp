@@ -151,9 +151,8 @@ void AM_View_MultiKnob::mouseWheel(int steps, int) {
     mouseDrag({0, -2 * static_cast<float>(steps)});
 }
 
-void AM_View_MultiKnob::mouseDoubleClick(AM_Point point, int) {
-    const Section pressed = getSection(point, false);
-    setPortValue(pressed, portData[pressed].defaultValue);
+void AM_View_MultiKnob::mouseDoubleClick(AM_Point, int) {
+    setPortValue(k_Value, portData[k_Value].defaultValue);
 }
 
 void AM_View_MultiKnob::buildContextMenu(ControlMenu& menu) {
@@ -174,8 +173,7 @@ void AM_View_MultiKnob::drawSide(AM_Context& context, const Port& side, bool isR
     context.setPaintColour(getColour(isPositive ? k_Positive : k_Negative));
     const float from = isRight ? (isPositive ? 44 : 135 + part * 90) : (isPositive ? -136 : part * 90 - 45);
     const float to = isRight ? (isPositive ? 45 + part * 90 : 136) : (isPositive ? part * 90 - 135 : -44);
-    const float diameter = std::min(bounds.width, bounds.height / 0.875f);
-    context.fillArc(bounds.getCentre(), 0.375f * diameter, 0.4375f * diameter, from, to);
+    context.fillArc(bounds.getCentre(), 0.375f * bounds.width, 0.4375f * bounds.width, from, to);
 }
 
 void AM_View_MultiKnob::draw(AM_Context& context) {

@@ -343,11 +343,11 @@ BOOST_AUTO_TEST_CASE(each_part_of_a_multi_knob_offers_its_own_list) {
     set("VCF0:FM1", 50);
     set("VCF0:FM2", 50);
     tick();
-    doubleClick(on("M", 0.1f));
-    BOOST_TEST((get("VCF0:FM1") == 50 && get("VCF0:FM2") == 0));
+    doubleClick(on("M", 0.1f)); // the knob itself, wherever it is hit
+    BOOST_TEST((get("VCF0:FM1") == 0 && get("VCF0:FM2") == 50));
     find("M").setBounds({10, 10, 20, 20}); // nothing but lists
     wheel("M", 1);
-    BOOST_TEST(get("VCF0:FM1") > 50);
+    BOOST_TEST(get("VCF0:FM1") > 0);
 }
 
 BOOST_AUTO_TEST_CASE(the_info_line_shows_a_change_for_a_while) {
