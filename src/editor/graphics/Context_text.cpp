@@ -77,7 +77,7 @@ float AM_Context::getTextWidth(std::string_view text) {
 }
 
 std::string AM_Context::fitText(std::string_view text, float maximumWidth) {
-    const float needed = getTextWidth(text) - 8 * std::min(scale, 1.f); // the end may reach a little over the edge
+    const float needed = getTextWidth(text) - 8; // the end may reach a little over the edge
     if (maximumWidth >= needed)
         return std::string(text);
     if (!(maximumWidth > 0))

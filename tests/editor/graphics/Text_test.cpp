@@ -95,10 +95,10 @@ BOOST_FIXTURE_TEST_CASE(what_does_not_fit_is_cut, Paper) {
     const std::string cut = fitText(text, width / 2);
     BOOST_TEST(cut.find("...") != std::string::npos);
     BOOST_TEST(cut.size() <= text.size() / 2 + 2);
-    setScale(0.5f); // less may reach over the edge
+    setScale(0.5f); // the same number of pixels may reach over the edge
     const float half = getTextWidth(text);
-    BOOST_TEST(fitText(text, half - 4) == text);
-    BOOST_TEST(fitText(text, half - 5) != text);
+    BOOST_TEST(fitText(text, half - 8) == text);
+    BOOST_TEST(fitText(text, half - 9) != text);
     BOOST_TEST(fitText(text, 0) == "");
     BOOST_TEST(fitText(text, -5) == "");
 }
