@@ -114,8 +114,6 @@ static void addLayers(AM_ViewControl& control, ControlMenu& menu) {
 }
 
 void AM_ViewControl::offerColour(AM_Colour& colour, const SlotMenu& request) {
-    if (colour.isColourElement())
-        return;
     const bool isDefault = std::string_view(colour.getName()).starts_with(k_DefaultPrefix);
     const int behind = !colour.isNotDisposed() ? 1 : isDefault ? 2 : 0;
     request.menu.addCheck(

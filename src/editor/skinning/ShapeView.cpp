@@ -187,8 +187,11 @@ bool AM_View_ShapeView::showMenu(AM_Point point) {
                     ofSlot);
             };
             addColour("no colour", nullptr);
-            for (AM_Tree* colour = getViewMan()->getFirstColour(); colour; colour = colour->getNext())
+            for (AM_Tree* colour = getViewMan()->getFirstColour(); colour; colour = colour->getNext()) {
                 addColour(colour->getName(), colour);
+                for (AM_Tree* stop = colour->getFirstChild(); stop; stop = stop->getNext())
+                    addColour(stop->getName(), stop);
+            }
         }
     }
     menu.addSwitch("prefer native drawing", preferNativeDrawing);

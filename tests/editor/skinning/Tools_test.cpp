@@ -141,6 +141,11 @@ BOOST_FIXTURE_TEST_CASE(work_on_a_shape_has_steps_of_its_own, Author) {
     viewMan().findColour("warm")->setName("hot");
     viewMan().undo();
     BOOST_TEST(write().find("value='hot'") != std::string::npos);
+
+    // A gradient's own colours can be chosen, too.
+    viewMan().parseSetup("COL_ELEMENT name='end' parent='cold' rgba='ffffffff' location='1'\n", true);
+    choose(lab, "plate/colour 2/end");
+    BOOST_TEST(write().find("value='end'") != std::string::npos);
 }
 
 /// Also before a control gets it
