@@ -77,23 +77,24 @@ bool AM_View_Display::showTargetMenu(AM_Point point) {
         if (const AM_ObjectNameRecord* const module = interface.getModule(i); module && module->groupIndex > groups)
             ++groups;
     for (int group = 0; group <= groups; group++) {
-        int shownModule = -1, subMenu = 0;
-        bool isFirst = true;
+        int module = 0, subMenu = 0; // the parameters of the first module aren't offered
+        bool isFirst = true, isListed = false;
         for (int i = 0; i < interface.getNumParameters(false); i++) {
             const AM_ParamInfo* const parameter = interface.getParameterInfo(i, false);
             if (!parameter || !isModTarget(*parameter))
                 continue;
-            const AM_ObjectNameRecord* const module = interface.getModule(parameter->moduleIndex);
-            if (!module || module->groupIndex != group)
-                continue;
-            if (parameter->moduleIndex != shownModule) {
-                shownModule = parameter->moduleIndex;
-                if (isFirst)
+            if (parameter->moduleIndex != module) {
+                module = parameter->moduleIndex;
+                const AM_ObjectNameRecord* const record = interface.getModule(module);
+                isListed = record && record->groupIndex == group && interface.hasConnectionFlag(module);
+                if (isListed && isFirst)
                     menu.addSeparator();
-                isFirst = false;
-                subMenu = menu.addSubMenu(module->longName);
+                if (isListed)
+                    subMenu = menu.addSubMenu(record->longName);
+                isFirst &= !isListed;
             }
-            add(parameter->name, i, subMenu);
+            if (isListed)
+                add(parameter->name, i, subMenu);
         }
     }
     if (sortMenu)
