@@ -70,7 +70,7 @@ void SpectrumAnalyser::analyse(GraphTrace& trace, const GraphSpectrum* spectrum,
     std::array<float, 1024> powers;
     powers.fill(0.5f);
     float hertzPerBin = k_DefaultRate / k_MaxLength;
-    if (spectrum && spectrum->length >= 1 && spectrum->length <= k_MaxLength) {
+    if (spectrum && spectrum->length != 0) {
         const float rate = spectrum->sampleRate;
         if (rate < 10000 || rate > 300000) {
             if (rate != reportedRate)
@@ -80,7 +80,13 @@ void SpectrumAnalyser::analyse(GraphTrace& trace, const GraphSpectrum* spectrum,
         } else if (endFrequency > rate / 2) {
             endFrequency = rate / 2;
         }
-        if (rate > 10000 && rate < 300000) {
+        const bool isValid = rate > 10000 && rate < 300000;
+        const float start = isValid ? k_StartFrequency * static_cast<float>(spectrum->length) / rate : 0;
+        if (start < 0 || start > 500) {
+            AM_STD::debugLog("startBin %f, endBin %f", start, start * endFrequency / k_StartFrequency);
+            return;
+        }
+        if (isValid && spectrum->length <= k_MaxLength) {
             constexpr float scale = 1.f / k_MaxLength;
             const auto square = [](float value) { return value * scale * value * scale; };
             for (size_t bin = 1; bin < powers.size(); ++bin)

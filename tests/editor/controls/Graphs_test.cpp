@@ -112,6 +112,12 @@ BOOST_AUTO_TEST_CASE(without_a_usable_spectrum_the_line_is_flat) {
         for (int i = 0; i < trace.count; ++i)
             BOOST_REQUIRE(std::fabs(trace.points[i].y - trace.points[0].y) < 0.01f);
     }
+    for (const int length : {-5, 600000}) { // its first bin is none
+        wrongLength->length = length;
+        GraphTrace trace;
+        SpectrumAnalyser().analyse(trace, wrongLength.get(), k_Size, -24, 48);
+        BOOST_TEST(trace.count == 0, length);
+    }
 }
 
 BOOST_AUTO_TEST_CASE(labels_stand_on_the_axis_and_its_end_only_sinks) {
