@@ -2,6 +2,8 @@
 
 #include "editor/core/ViewControl.h"
 
+#include <atomic>
+
 /// Edits one target of an XY pad's axis: where the target stands, and how far each half of the axis moves it.
 class AM_View_MetaRange final : public AM_ViewControl {
 public:
@@ -41,5 +43,6 @@ private:
     Grab grab = Grab::None;
     AM_Point pressPoint{};
     float pressValue = 0; // of the target
-    int cycle = 0;        // what the next double click sets
+
+    static inline std::atomic<int> cycle = 0; // what the next double click on any of them sets
 };

@@ -70,10 +70,18 @@ BOOST_AUTO_TEST_CASE(the_marker_drags_the_target) {
     BOOST_TEST(get("VCF0:Cut") == 50);
 }
 
+/// Those of all such controls together
 BOOST_AUTO_TEST_CASE(double_clicks_go_through_the_whole_range) {
+    addSkin("CONTROL type='MetaRange' name='Other' bounds='200 60 107 40' parent='Skin' layerMask='1'\n"
+            "PARAMETER control='Other' port='Upper' module='PCore' parameter='ML31'\n"
+            "PARAMETER control='Other' port='Lower' module='PCore' parameter='MR31'\n"
+            "PARAMETER control='Other' port='Param' module='PCore' parameter='MT31'\n");
+    tick(2);
+    const char* clicked = "Range";
     const float expected[][2] = {{0, 0}, {-50, 100}, {100, -50}, {0, 0}};
     for (const auto& [upper, lower] : expected) {
-        find("Range").mouseDoubleClick({}, 0);
+        find(clicked).mouseDoubleClick({}, 0);
+        clicked = "Other";
         BOOST_TEST(get("PCore:ML31") == upper);
         BOOST_TEST(get("PCore:MR31") == lower);
     }
