@@ -254,7 +254,14 @@ void AM_View_SnapshotDial::buildContextMenu(ControlMenu& menu) {
         const int first = base->ParamID;
         menu.add(
             base->name,
-            [this, first] { std::erase_if(entries, [&](const Entry& entry) { return entry.parameter == first; }); },
+            [this, first] {
+                const auto removed = std::find_if(entries.begin(), entries.end(),
+                                                  [&](const Entry& entry) { return entry.parameter == first; });
+                if (removed == entries.end())
+                    return;
+                *removed = entries.back();
+                entries.pop_back();
+            },
             removeMenu);
         const int subMenu = menu.addSubMenu(base->name, aliasMenu);
         for (int i = first; i < first + aliasChoices; i++)
