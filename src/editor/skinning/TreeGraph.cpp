@@ -287,11 +287,6 @@ void AM_View_TreeGraph::drawRow(AM_Context& context, AM_ViewControl& control, co
 void AM_View_TreeGraph::draw(AM_Context& context) {
     fillWithColour(*this, context, k_BackGround, bounds);
     context.setFontSize(textSize);
-    if (const AM_ViewControl* const node = getCurrentNode()) {
-        setTextColour(*this, context, k_Text);
-        context.renderText(AM_STD::formatText("< %s", node->getName()),
-                           {bounds.x + 6, bounds.y, bounds.width - 12, headerHeight}, AM_Text_Left, true);
-    }
     AM_Rect row{bounds.x + 1, bounds.y + headerHeight, bounds.width - 2, rowHeight};
     const int numRows = static_cast<int>((bounds.height - headerHeight - 1) / rowHeight);
     for (int i = 0; i < numRows; ++i, row.y += rowHeight) {
