@@ -11,6 +11,7 @@
 #include "platform/Input.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <functional>
 #include <utility>
@@ -25,7 +26,9 @@ enum { k_Steps, k_Meter, k_NumSteps, k_StepMode, k_WaveMode, k_WaveVal };
 constexpr const char* colourSlots[] = {"Background", "Border", "Dot", "Line", "Text", "SelectDot", "Meter"};
 constexpr const char* graphicSlots[] = {"Background"};
 
+// Of all windows, which can have threads of their own
 SharedClipboard<StepPattern::Values> stepClipboard;
+std::atomic<StepDraw> altDraw{StepDraw::Erase}; // what a drag with Alt does
 
 } // namespace
 
@@ -36,7 +39,7 @@ AM_View_GenericStep::AM_View_GenericStep(AM_ViewMan* viewMan, const AM_Rect& bou
     : AM_ViewControl(viewMan, bounds), tools(viewMan->share<Tools>()) {
     setNumberedName("GenericStep");
     setupControl({.ports = portTable, .colours = colourSlots, .graphics = graphicSlots, .wantsTimer = true});
-    tools->draw = StepDraw::Erase;
+    altDraw = StepDraw::Erase;
     for (float& value : pattern.values)
         value = 2 * tools->random() - 1;
 }
@@ -167,7 +170,7 @@ bool AM_View_GenericStep::mouseDown(AM_Point point, int modifiers) {
     pattern.backUp();
     if (modifiers & (platform::ModifierControl | platform::ModifierAlt)) {
         dragMode = modifiers & platform::ModifierControl ? Drag::Line : Drag::Alter;
-        if (dragMode == Drag::Line)
+        if (dragMode == Drag::Line || altDraw == StepDraw::Erase)
             mouseDrag(point);
         return true;
     }
@@ -199,7 +202,7 @@ void AM_View_GenericStep::mouseDrag(AM_Point point) {
         if (dragMode == Drag::Line)
             pattern.drawLine(press, now);
         else if (dragMode == Drag::Alter)
-            pattern.alter(tools->draw, press, now);
+            pattern.alter(altDraw, press, now);
         else
             pattern.selectRange(press.step, now.step, dragMode == Drag::Select);
     }
@@ -251,7 +254,7 @@ bool AM_View_GenericStep::showMenu(AM_Point point) {
     for (int i = 0; const char* const name : {"erase", "scale", "shift", "warp", "fine"}) {
         const auto draw = static_cast<StepDraw>(i++);
         menu.addCheck(
-            name, draw == tools->draw, [this, draw] { tools->draw = draw; }, draws);
+            name, draw == altDraw, [draw] { altDraw = draw; }, draws);
     }
     const int selection = menu.addSubMenu("selection");
     if (pattern.isSelectionActive) {

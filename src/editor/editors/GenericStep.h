@@ -33,7 +33,6 @@ private:
     /// What all step editors of a window share.
     struct Tools {
         float random() { return static_cast<float>(generator() >> 8) / 16777216.f; } // 0 up to 1
-        StepDraw draw = StepDraw::Erase;                                             // what a drag with Alt does
         std::mt19937 generator;
     };
     enum class Drag { Draw, Line, Alter, Select, Deselect };

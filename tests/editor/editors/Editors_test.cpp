@@ -117,6 +117,18 @@ BOOST_FIXTURE_TEST_CASE(steps_are_drawn_and_undone, EditorsFixture) {
     choose(from, "cosine");
     BOOST_TEST(std::fabs(read<StepPattern::Values>("Edit:Steps")[8] - 1) < 0.001f);
     BOOST_TEST(countUndoSteps() == 2);
+    click(AM_Point{control.stepToPoint(8).x + 3, 50}, platform::ModifierAlt); // "erase"
+    BOOST_TEST(read<StepPattern::Values>("Edit:Steps")[8] == 0);
+    BOOST_TEST(countUndoSteps() == 3);
+    {
+        EditorsFixture other; // another instance
+        other.show<AM_View_GenericStep>("GenericStep", {{"Steps", "Steps"}});
+        choose(from, "warp");
+        other.click(from, platform::ModifierSecondary);
+        const auto& items = other.getMenu()->getMenu().items;
+        BOOST_TEST(std::any_of(items.begin(), items.end(),
+                               [](const AM_MenuItem& item) { return item.isChecked() && item.text == "warp"; }));
+    }
     set("Edit:Count", 17); // 128 steps on 230 units
     tick();
     BOOST_TEST(control.getPattern().getCount() == 128);
