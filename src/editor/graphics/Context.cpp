@@ -7,7 +7,6 @@
 #include "foundation/Log.h"
 
 #include <algorithm>
-#include <new>
 
 AM_Context::AM_Context() : offscreen(false) {}
 
@@ -29,7 +28,7 @@ void AM_Context::setSize(int newWidth, int newHeight) {
             try {
                 pixels = AM_STD::trackedArray<AM_Pixel>(count);
                 capacity = count;
-            } catch (const std::bad_alloc&) {
+            } catch (const char*) { // the allocator's
                 AM_STD::debugLog("No memory for a surface of %d x %d pixels", newWidth, newHeight);
                 newWidth = newHeight = 0;
             }

@@ -1,9 +1,8 @@
 #include "editor/wires/WireCacheUpdater.h"
 
 #include "editor/graphics/Context.h"
-#include "foundation/Log.h"
+#include "foundation/LogExceptions.h"
 
-#include <exception>
 #include <utility>
 
 WireCacheUpdater::~WireCacheUpdater() {
@@ -41,14 +40,14 @@ void WireCacheUpdater::work(const std::stop_token& stop) {
         const PaintWireJob job = std::move(jobs.front());
         jobs.pop_front();
         lock.unlock();
-        WireImage image;
-        try {
-            image = paintWire(job.wire, true, scratch);
-        } catch (const std::exception& error) {
-            AM_STD::debugLog("can't paint a wire: %s", error.what());
-        }
-        image.number = job.number;
+        AM_STD::logExceptions([&] {
+            WireImage image = paintWire(job.wire, true, scratch);
+            image.number = job.number;
+            if (scratch.getWidth() == 0) // no memory for it: the quick picture stays
+                return;
+            const std::lock_guard guard(mutex);
+            images.push_back(std::move(image));
+        });
         lock.lock();
-        images.push_back(std::move(image));
     }
 }

@@ -5,7 +5,10 @@
 #include <boost/test/unit_test.hpp>
 
 #include <chrono>
+#include <fstream>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -63,6 +66,27 @@ BOOST_AUTO_TEST_CASE(the_picture_lies_where_the_wire_is) {
     BOOST_TEST(context.getPixel(x, y).red > context.getPixel(x, y).blue);
     BOOST_TEST(context.getPixel(x, y + 12).alpha == 0);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they need more than the limit
+BOOST_AUTO_TEST_CASE(without_memory_there_is_no_picture) {
+    WireCacheUpdater updater;
+    WireImage image;
+    waitFor(updater, updater.pushPaintWireJob(1, makeWire(100)), image);
+    WireLook large = makeWire(1000);
+    large.scale = 100; // 256 MB
+
+    size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    rlimit before;
+    getrlimit(RLIMIT_AS, &before);
+    const rlimit little = {pages * static_cast<size_t>(getpagesize()) + (16 << 20), before.rlim_max};
+    setrlimit(RLIMIT_AS, &little);
+    updater.pushPaintWireJob(2, large);
+    const int numImages = waitFor(updater, updater.pushPaintWireJob(3, makeWire(100)), image);
+    setrlimit(RLIMIT_AS, &before);
+    BOOST_TEST(numImages == 1);
+}
+#endif
 
 BOOST_AUTO_TEST_CASE(curves_hang) {
     struct {
