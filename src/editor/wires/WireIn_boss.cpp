@@ -194,7 +194,7 @@ void AM_View_WireIn::reSequenceWires() {
             continue;
         AM_View_WireIn* const wire = findWireById(item.substr(0, sign));
         AM_View_WireIn* const leader = findWireById(item.substr(sign + 1));
-        if (wire && leader && wire->source && wire->source == leader->source) {
+        if (wire && leader && wire->value != 0 && wire->value == leader->value) {
             wire->setProxy(leader);
             wire->updateWirePath();
         }
@@ -214,7 +214,7 @@ void AM_View_WireIn::removeOrphanWires() {
         const AM_View_WireIn* first = entry.wire.get();
         while (first && first->proxy)
             first = first->proxy.get();
-        if (first && first != entry.wire.get() && !first->source)
+        if (first && first != entry.wire.get() && first->value == 0)
             orphans.push_back(entry.wire);
     }
     if (!orphans.empty())

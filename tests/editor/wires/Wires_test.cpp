@@ -150,6 +150,13 @@ BOOST_AUTO_TEST_CASE(presets_say_who_follows_whom) {
     set("Edit:S0", 1);
     tick(2);
     BOOST_TEST(wires() == "1 1<0 1 2");
+    // A source without a plug in this skin
+    set("Edit:S0", 3);
+    set("Edit:S1", 3);
+    tick(2);
+    drag("Wire@LFO", "W3");
+    BOOST_TEST(wires() == "3 3<0 1 1");
+    BOOST_TEST(getText("Edit:WSeq") == item(1, 0));
 }
 
 /// The wire that is copied can have lost its source by the time of the release.
