@@ -129,18 +129,25 @@ static void drawTube(AM_Context& context, const WirePath& path, PathRange range,
         const AM_Vec2 along = AM_VectorMath::normalize(after - before);
         across.push_back(AM_Vec2{along.y, -along.x} * (width / 2));
     }
-    std::vector<AM_Vec2> strand(across.size());
-    for (float place = 0.5f / width; place < 1; place += 1 / width) {
-        const float side = 2 * place - 1; // -1 to 1
-        context.setColour(mix(colour, {0, 0, 0, edgeAlpha}, std::fabs(side)));
+    const auto forEachStrand = [&](auto draw) {
+        for (float place = 0.5f / width; place < 1; place += 1 / width) {
+            const float side = 2 * place - 1; // -1 to 1
+            context.setColour(mix(colour, {0, 0, 0, edgeAlpha}, std::fabs(side)));
+            draw(place, side);
+        }
+    };
+    forEachStrand([&](float place, float) { // the ends are round, and lie below the wire
         if (range.first == 0)
             context.drawCircle(path.front(), place * width / 2, lineWidth);
         if (range.last == path.size() - 1)
             context.drawCircle(path.back(), place * width / 2, lineWidth);
+    });
+    std::vector<AM_Vec2> strand(across.size());
+    forEachStrand([&](float, float side) {
         for (size_t i = 0; i < strand.size(); ++i)
             strand[i] = path[range.first + i] + across[i] * side;
         context.drawPolyline(strand.data(), static_cast<int>(strand.size()), lineWidth, false);
-    }
+    });
 }
 
 void drawWire(const AM_Rect& area, AM_Context& context, const WireLook& wire, bool useShader) {
