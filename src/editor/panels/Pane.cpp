@@ -115,9 +115,10 @@ void AM_View_Pane::makeCollapsible() {
     typeFlags |= AM_Type_TimerChain;
 }
 
+static constexpr float k_Tolerance = 5; // GUI units that a pane can reach below its parent
+
 /// How far it reaches below its parent while nothing there is collapsed.
 float AM_View_Pane::getReach() const {
-    static constexpr float k_Tolerance = 5; // GUI units
     const AM_ViewControl* const around = getParentControl();
     return around ? bounds.y + bounds.height - k_Tolerance - (around->getBounds().y + getOpenHeight(*around)) : 0;
 }
@@ -133,13 +134,12 @@ void AM_View_Pane::updateCollapse(std::string_view layerName, bool isRead) {
     AM_ViewControl* const around = getParentControl();
     if (!around || (collapsed == wasCollapsed && !isRead))
         return;
-    const float reach = getReach();
     AM_Rect box = around->getBounds();
-    if (isRead && reach > 0)
+    if (isRead && getReach() > 0)
         takenHeight = bounds.height;
     if (!collapsed)
         box.height += std::exchange(takenHeight, 0.f);
-    else if (takenHeight == 0 && reach < 0)
+    else if (takenHeight == 0 && bounds.y + bounds.height - k_Tolerance < box.y + box.height)
         box.height -= takenHeight = bounds.height;
     if (box != around->getBounds())
         around->setBounds(box);

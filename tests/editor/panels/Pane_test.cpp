@@ -102,6 +102,14 @@ BOOST_AUTO_TEST_CASE(a_layer_called_minus_collapses_the_pane) {
         pane("Fold").selectLayer(0);
         BOOST_TEST(find("Frame").getBounds().height == 200);
     }
+    // An open one between two collapsed ones can be pressed
+    std::string skin = "CONTROL type='Pane' name='Folds' bounds='100 200 100 120' parent='Skin'\n";
+    for (const auto& [name, place, layer] :
+         {std::tuple("Upper", "0 0 100 30", "-"), {"Middle", "0 30 100 30", "Open"}, {"Lower", "0 60 100 60", "-"}})
+        skin += std::string("CONTROL type='CollPane' name='") + name + "' bounds='" + place + "' parent='Folds'\n" +
+                "PROPERTY control='" + name + "' name='layer' id='0' value='" + layer + "'\n";
+    addSkin(skin);
+    BOOST_TEST(viewMan().getRootControl()->getControlInPoint({150, 245}) == &find("Middle"));
 }
 
 BOOST_AUTO_TEST_CASE(collapsible_panes_leave_their_parent_as_it_was_saved) {
