@@ -121,6 +121,7 @@ public:
     void sendMessage(const char* addressees, const char* subject, const char* body);
     /// Delivers everything that has come from outside since the last call. The view manager calls it every tick.
     void pumpMessages();
+    void showOutsideChanges();                                       // of them, what the host has set
     const char* getMessageSubject() const { return messageSubject; } // of the message under way, else null
     const char* getMessageBody() const { return messageBody; }
 
@@ -227,7 +228,6 @@ private:
     void setMatrixLimit(const char* format, int row, int slot, float range, float value);
 
     // What comes from outside
-    void showOutsideChanges();
     void deliverMessages();
     void deliverMessage(const std::string& text);
 

@@ -53,6 +53,8 @@ AM_ViewMan::AM_ViewMan(AM_View_Interface& viewInterface, const EditorTypes& type
 
 AM_ViewMan::~AM_ViewMan() {
     drawingOff = true;
+    if (isInitialized)
+        viewInterface.showOutsideChanges(); // an open text can belong to the sound before
     endInput();
     keepUnsavedSkin();
     midiLearn.abandon();

@@ -52,6 +52,14 @@ BOOST_AUTO_TEST_CASE(labels_show_and_change_texts_of_the_preset) {
     BOOST_TEST(getText("PCore:MetaA") == "Ada");
     click(AM_Point{700, 450});
     BOOST_TEST(getText("PCore:MetaD") == "Warm");
+
+    // The host has set another sound, and closes the window at once.
+    doubleClick("M");
+    type("er");
+    getMarks().markState();
+    close();
+    open();
+    BOOST_TEST(getText("PCore:MetaD") == "Warm");
 }
 
 BOOST_AUTO_TEST_CASE(a_knob_whose_list_stands_on_none_sleeps) {
