@@ -267,7 +267,7 @@ void AM_View_ColourView::createGradient() {
     getViewMan()->addColour(std::move(created));
     gradient.setValue({1, 1, 1, 1});
     addElement(gradient);
-    take(&gradient);
+    choose(&gradient);
 }
 
 void AM_View_ColourView::createColour() {

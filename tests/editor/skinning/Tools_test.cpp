@@ -57,6 +57,8 @@ BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author
     click(fieldOf("Border"));
     choose("warm");
     BOOST_REQUIRE(find("One").getColour(1));
+    click("*i*Ctrl_Co2", platform::ModifierShift);
+    choose("create new Gradient"); // still has to get its colours
     BOOST_TEST(find("One").getColour(1)->getName() == "warm");
     doubleClick("*i*CtrlName");
     key('A', platform::ModifierControl, "");
