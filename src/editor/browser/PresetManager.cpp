@@ -299,7 +299,7 @@ bool AM_View_PresetManager::showFolderMenu(AM_Point point, const PresetFolder* f
 
 void AM_View_PresetManager::createFolder(const std::string& name) {
     debugLog("New folder '%s'", name);
-    if (name.empty() || !getViewMan()->isTextConfirmed())
+    if (name.empty() || name == k_NewFolder || !getViewMan()->isTextConfirmed())
         debugLog("zero length - preset folder creation discarted");
     else if (PresetFolder* const parent = findFolder(parentOfNew)) {
         if (parent != getCurrentFolder()) // the user has looked elsewhere meanwhile

@@ -209,13 +209,12 @@ BOOST_AUTO_TEST_CASE(folders_are_chosen_opened_and_made) {
     browser.type("Soft\n");
     BOOST_TEST(std::filesystem::is_directory(browser.presets() / "Bells/Soft"));
     BOOST_TEST(browser.listed() == ""); // Save puts the next sound there
-    browser.choose(browser.folder(1), 'c');
-    browser.key(platform::KeyEscape);
-    BOOST_TEST(!browser.exists("Bells/new"));
-    browser.choose(browser.folder(1), 'c');
-    browser.key(platform::KeyReturn);
-    BOOST_TEST(browser.exists("Bells/new"));
-    std::filesystem::remove(browser.presets() / "Bells/new");
+    // Without a name of its own there is none.
+    for (const uint32_t end : {platform::KeyEscape, platform::KeyReturn}) {
+        browser.choose(browser.folder(1), 'c');
+        browser.key(end);
+        BOOST_TEST(!browser.exists("Bells/new"));
+    }
     browser.choose(browser.folder(0), 'c'); // in the folder that was pressed, wherever the user has been
     browser.type("Wood\n");
     BOOST_TEST(browser.exists("Wood"));
