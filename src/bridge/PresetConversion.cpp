@@ -5,6 +5,7 @@
 #include "foundation/Log.h"
 #include "storage/ModulePresetList.h"
 
+#include <algorithm>
 #include <chrono>
 
 using AM_STD::debugLog;
@@ -25,11 +26,17 @@ void PresetConversion::convertNext() {
     count += convert(AM_File(files[next++]));
 }
 
-/// What can't be read is left alone. Whatever the new file replaces is kept, be it the old one itself.
+/// What can't be read is left alone, and what would replace another one of the presets. Whatever else the new file
+/// replaces is kept, be it the old one itself.
 bool PresetConversion::convert(const AM_File& file) {
     const PresetListItem preset(std::make_unique<AM_File>(file));
     const std::string& name = preset.getName();
     debugLog("PresetConvertAction %s", name);
+    const AM_String target = fromDiskPath(view.getSavePath(name, nullptr));
+    if (!(target == file.getPath()) && std::find(files.begin(), files.end(), target) != files.end()) {
+        view.getSaveReport().addFailure(toDiskPath(target), "another of these presets has that name");
+        return false;
+    }
     if (!view.loadPresetFile(preset, nullptr, true))
         return false;
     view.setPresetDisplayName(name, preset.getExtension()); // it is no copy under another name

@@ -418,7 +418,7 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     BOOST_TEST(browser.tune() == 2);
     BOOST_TEST(browser.name() == "B.v2o");
 
-    // Back again: the other "A.v2o" is kept, and what can't be read changes nothing.
+    // Back again: the other "A.v2o" stays what it is, and what can't be read changes nothing.
     browser.interface().setSaveFormat(AM_Save_PresetText);
     browser.writePreset("A.v2o", 7);
     browser.write(browser.presets() / "Broken.fxp", "nothing");
@@ -431,6 +431,7 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"Broken.fxp\" couldn't be read"));
     BOOST_TEST(!browser.exists("Broken.v2o"));
     BOOST_TEST(browser.read(browser.presets() / "A.v2o.bak0") == presetText(7));
+    BOOST_TEST(browser.read(browser.presets() / "A.v2o").find("\nTune=7.00") != std::string::npos);
     BOOST_TEST(browser.name() == "B.v2o");
 }
 
