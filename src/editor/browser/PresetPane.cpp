@@ -35,12 +35,13 @@ void PresetPane::copyPropertiesTo(AM_ViewControl& clone) {
 }
 
 void PresetPane::getProperties(PropertyRows& rows) {
+    constexpr SkinLine always{.written = SkinLine::Always};
     AM_ViewControl::getProperties(rows);
     rows.insert(rows.end(), {{"labeltext", &labelText, k_LabelBytes},
-                             {"labelTextAlignment", &labelAlignment, 0, 2, 0},
-                             {"labelTextVAlignment", &labelVerticalAlignment, 0, 1, 1},
-                             {"labelTextSize", &labelSize, 7, 100, 11, 1},
-                             {"labelTextVOffset", &labelOffset, -20, 20, -2, 1}});
+                             {"labelTextAlignment", &labelAlignment, 0, 2, 0, 1, nullptr, always},
+                             {"labelTextVAlignment", &labelVerticalAlignment, 0, 1, 1, 1, nullptr, always},
+                             {"labelTextSize", &labelSize, 7, 100, 11, 1, always},
+                             {"labelTextVOffset", &labelOffset, -20, 20, -2, 1, always}});
 }
 
 // --- Painting

@@ -315,7 +315,7 @@ bool AM_View_PresetSelector::stepColumn(bool forward) {
 
 void AM_View_PresetSelector::getProperties(PropertyRows& rows) {
     PresetPane::getProperties(rows);
-    rows.push_back({"Columns", &columns, 1, 4, 1});
+    rows.push_back({"Columns", &columns, 1, 4, 1, 1, nullptr, {.id = 1}});
 }
 
 bool AM_View_PresetSelector::setProperty(std::string_view name, int id, std::string_view value) {

@@ -78,7 +78,7 @@ void AM_View_GenericEQ_View::boundsChanged() {
 
 void AM_View_GenericEQ_View::getProperties(PropertyRows& rows) {
     EqEditor::getProperties(rows);
-    rows.insert(rows.end(), {{"MeterLineWidth", &meterLineWidth, 0.1f, 10, 1, 0.01f},
+    rows.insert(rows.end(), {{"MeterLineWidth", &meterLineWidth, 0.1f, 10, 1, 0.01f, {.written = SkinLine::Always}},
                              {"FillEQAlpha", &fillEQAlpha, 0, 1, 0.25f, 0.02f}});
 }
 

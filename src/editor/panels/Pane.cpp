@@ -321,17 +321,17 @@ void AM_View_Pane::drawEditOverlay(AM_Context& context) {
 // --- Skin text
 
 void AM_View_Pane::getProperties(PropertyRows& rows) {
-    constexpr SkinLine isRead{.written = SkinLine::Never};
+    constexpr SkinLine always{.written = SkinLine::Always}, isRead{.written = SkinLine::Never};
     AM_ViewControl::getProperties(rows);
     addLayerRows(rows, layerNames);
     rows.insert(rows.end(),
-                {{"BlendMode", &blendMode, 0, 10, 1, 1, &k_BlendModeNames},
+                {{"BlendMode", &blendMode, 0, 10, 1, 1, &k_BlendModeNames, always},
                  {"Inset", &inset, 0, 10, 0, 1},
-                 {"Radius", &radius, 0, 30, 12, 0.1f},
+                 {"Radius", &radius, 0, 30, 12, 0.1f, always},
                  {"useOffscreen", &useOffscreen, false},
                  {"keepOffscreenCached", &keepOffscreenCached, true},
                  {"filtersOnBackground", &filtersOnBackground, true},
-                 {"isAboveOverlays", &isAboveOverlays, false},
+                 {"isAboveOverlays", &isAboveOverlays, false, {}, always},
                  {"Z Layer", &orderLevel, 0, 127, 0, 1},
                  {"clickThrough", &clickThrough, false},
                  {"disableStandardMenu", &disableStandardMenu, false},
