@@ -40,7 +40,7 @@ bool pointBrowserAt(AM_ViewMan& viewMan, std::string_view listName, AM_ViewContr
     if (auto* const folders = dynamic_cast<PresetPane*>(viewMan.findControl("_PresetFolders")))
         folders->setListName(listName);
     if (AM_ViewControl* const caption = viewMan.findControl("_PresetType"))
-        caption->setText(title);
+        caption->showText(title);
     auto* const presets = dynamic_cast<AM_View_PresetSelector*>(viewMan.findControl("_ModulePresets"));
     return presets && presets->showListOf(listName, presetBar);
 }

@@ -11,6 +11,7 @@
 #include "model/ParamInfo.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -42,8 +43,16 @@ AM_View_Label::AM_View_Label(AM_ViewMan* viewMan, const AM_Rect& bounds) : AM_Fo
 // --- The text
 
 void AM_View_Label::setText(std::string_view newText) {
+    if (newText != text)
+        skinText.reset();
     text = cut(newText, maximumLongText); // skins hold less: this is how the editor tells something
     redraw();
+}
+
+void AM_View_Label::showText(std::string_view newText) {
+    std::string kept = skinText.value_or(text);
+    setText(newText);
+    skinText = std::move(kept);
 }
 
 void AM_View_Label::showIn(AM_ViewControl& control, const ValueNames& texts, std::string_view text) {
@@ -164,6 +173,7 @@ void AM_View_Label::timer() {
     const float step = isLast ? missing : std::copysign(growthPerTick, missing);
     AM_Rect box = bounds;
     box.height = isLast ? wrappedHeight : box.height + step;
+    grownHeight += step;
     if (AM_ViewControl* const parent = getParentControl()) {
         parent->redraw();
         AM_Rect around = parent->getBounds();
@@ -253,7 +263,7 @@ void AM_View_Label::copyPropertiesTo(AM_ViewControl& clone) {
 void AM_View_Label::writeControl(std::string& skin) {
     AM_FontControl::writeControl(skin);
     if (!getParamInfo(0) && !textLocked)
-        PropertyWriter(skin, PropertyWriter::control, getName()).write("labeltext", text);
+        PropertyWriter(skin, PropertyWriter::control, getName()).write("labeltext", skinText.value_or(text));
 }
 
 void AM_View_Label::getProperties(PropertyRows& rows) {

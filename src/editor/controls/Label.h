@@ -2,6 +2,8 @@
 
 #include "editor/controls/FontControl.h"
 
+#include <optional>
+
 /// A text in the skin: one that the skin gives, the caption of the control around it, or what a text parameter holds.
 class AM_View_Label final : public AM_FontControl {
 public:
@@ -23,6 +25,7 @@ public:
 
     void timer() override;
     AM_Rect getDrawBounds() const override;
+    float getTakenHeight() const override { return -grownHeight; }
     void draw(AM_Context& context) override;
 
     AM_ViewControl* cloneControl(bool withSiblings, AM_ViewControl* newParent, float dx, float dy) override;
@@ -33,6 +36,7 @@ public:
 
     bool isLabel() const override { return true; }
     void setText(std::string_view newText) override;
+    void showText(std::string_view newText) override;
     std::string getText() const override { return text; }
     bool isParentLabel() const { return parentLabel; }
     void setParentLabel(bool on) override { parentLabel = on; }
@@ -52,8 +56,10 @@ private:
     static constexpr int k_ShortCapacity = 32; // longer text parameters are wrapped
 
     std::string text, longText;
-    int capacity = 0; // of the parameter, with its final zero
+    std::optional<std::string> skinText; // while the editor says something else there
+    int capacity = 0;                    // of the parameter, with its final zero
     float wrappedHeight = 0;
+    float grownHeight = 0;        // while it plays, of the control around it, too
     bool parentLabel = false;     // the caption of the control around it
     bool textLocked = false;      // the skin's text doesn't replace it
     bool forwardToParent = false; // the parent has taken the press

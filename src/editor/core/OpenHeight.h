@@ -2,5 +2,5 @@
 
 class AM_ViewControl;
 
-/// The height of a control as if no pane in it were collapsed: that changes while the skin plays.
+/// The height of a control without what playing changes: as if no pane in it were collapsed and no label had grown.
 float getOpenHeight(const AM_ViewControl& control);

@@ -243,7 +243,8 @@ public:
     void setLabelText(std::string_view text);
     std::string getLabelText() const;
     virtual bool isLabel() const { return false; }
-    virtual void setText(std::string_view /* text */) {} // these are for labels
+    virtual void setText(std::string_view /* text */) {}  // these are for labels
+    virtual void showText(std::string_view /* text */) {} // what the editor says there is no part of the skin
     virtual std::string getText() const { return {}; }
     virtual void setParentLabel(bool /* on */) {}
 

@@ -29,6 +29,8 @@ AM_Rect AM_ViewControl::getBoundsWithChildren(bool withSiblings) const {
 
 float getOpenHeight(const AM_ViewControl& control) {
     float height = control.getBounds().height;
+    if (control.isLabel())
+        height += control.getTakenHeight();
     for (const AM_ViewControl* child = control.getFirstChildControl(); child; child = child->getNextControl())
         height += child->getTakenHeight();
     return height;

@@ -11,15 +11,10 @@ static constexpr int k_ToolLevel = 100; // order level of the editor's own panes
 void AM_ViewMan::setEditMode(bool on) {
     if (!editorEnabled || editMode == on)
         return;
-    const bool isUnchanged = on ? knownSkinText.empty() : rootView && getSkinText() == knownSkinText;
     editMode = on;
     preferences.setPreference("AllViews", "Edit Mode", on ? "YES" : "NO", 0, 1, true);
     if (AM_ViewControl* const skin = rootView ? rootView->getFirstChildControl() : nullptr)
         skin->setEditMode(on);
-    if (isUnchanged)
-        rememberSkin();
-    else if (knownSkinText.empty()) // a skin that began with nothing
-        knownSkinText = "nothing";
     updateTimerChain();
     if (rootView)
         rootView->redraw();

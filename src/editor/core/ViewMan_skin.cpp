@@ -103,13 +103,12 @@ void AM_ViewMan::saveSetup() {
     updateUndoButtons();
 }
 
-/// While an author plays, labels show what he plays with: that changes no skin, and nothing is remembered.
 void AM_ViewMan::rememberSkin() {
-    knownSkinText = editMode && rootView ? getSkinText() : std::string();
+    knownSkinText = editorEnabled && rootView ? getSkinText() : std::string();
 }
 
 void AM_ViewMan::keepUnsavedSkin() {
-    if (!editorEnabled || !rootView || (!editMode && knownSkinText.empty()))
+    if (!editorEnabled || !rootView)
         return;
     const std::string skin = getSkinText();
     if (!skin.empty() && skin != knownSkinText)

@@ -75,7 +75,7 @@ void AM_View_PreferencesMenu::showHint() {
     });
     const char* const text = isMeant ? k_BaseLatencyHint : "";
     if (label && label->getText() != text) // it paints itself anew each time
-        label->setText(text);
+        label->showText(text);
 }
 
 void AM_View_PreferencesMenu::draw(AM_Context& context) {

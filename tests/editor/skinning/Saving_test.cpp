@@ -147,6 +147,34 @@ BOOST_AUTO_TEST_CASE(unsaved_work_waits_for_its_author) {
     BOOST_TEST(getPlace() == 41);
 }
 
+BOOST_AUTO_TEST_CASE(what_is_changed_while_playing_waits_too) {
+    for (const char* const colour : {"red", "black"}) {
+        if (viewMan().isEditMode())
+            key(platform::KeyEscape);
+        find("Skin").setColour(viewMan().findColour(colour), 0);
+        if (colour == std::string_view("black"))
+            key(platform::KeyEscape); // back to editing
+        close();
+        open();
+        takeMessage();
+        BOOST_TEST(find("Skin").getColour(0) == viewMan().findColour(colour));
+    }
+}
+
+BOOST_AUTO_TEST_CASE(labels_that_grow_change_no_skin) {
+    close();
+    write(scripts / "One.txt", std::string(k_Skin) + "CONTROL type='Label' name='About' bounds='10 100 60 15' "
+                                                     "parent='Skin' layerMask='1'\n"
+                                                     "PROPERTY control='About' name='metaDisplay' value='yes'\n");
+    open();
+    key(platform::KeyEscape);
+    tick(20);
+    BOOST_TEST(find("About").getBounds().height > 15);
+    BOOST_TEST(find("Skin").getBounds().height > 400);
+    close();
+    BOOST_TEST(!std::filesystem::exists(scripts / "One.txt.unsaved"));
+}
+
 BOOST_AUTO_TEST_CASE(what_others_write_meanwhile_is_kept) {
     const std::string others = std::string(k_Skin) + "\n// Somebody else's";
     const auto move = [&] {
