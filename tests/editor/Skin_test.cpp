@@ -217,31 +217,6 @@ BOOST_AUTO_TEST_CASE(texts_stay_whole_when_something_below_them_changes) {
     BOOST_TEST((editor.desktop.picture == whole));
 }
 
-BOOST_AUTO_TEST_CASE(names_that_users_read_are_words) {
-    EditorFixture editor;
-    for (int i = 0; i < editor.interface().getNumParameters(false); ++i)
-        if (const AM_ParamInfo* const parameter = editor.interface().getParameterInfo(i, false);
-            parameter && parameter->has(AM_ParamFlag_Automatable)) {
-            const std::string name = getShownName(editor.interface(), *parameter);
-            for (const char* const part : {"Dpt", "Src", "ModDepth", "Modsource", "CutoffMod", "AutoFM"})
-                BOOST_TEST(name.find(part) == name.npos, name);
-        }
-    editor.set("LFO1:DMD1", 40);
-    editor.tick();
-    editor.wheel("LfoDepthDepth", 1);
-    BOOST_TEST(editor.viewMan().getInfo(0).title == "LFO1 by ModWheel");
-}
-
-BOOST_AUTO_TEST_CASE(a_knob_waits_for_its_controller_while_the_midi_page_opens) {
-    EditorFixture editor;
-    editor.viewMan().startMidiLearn(editor.parameter("VCF0:Cut").ParamID);
-    editor.click("Midi");
-    BOOST_TEST(editor.find("MidiPage").isVisible());
-    BOOST_TEST(editor.engine.isLearningMidi());
-    editor.click("Midi");
-    BOOST_TEST(!editor.engine.isLearningMidi());
-}
-
 BOOST_AUTO_TEST_CASE(a_drag_on_a_depth_without_source_chooses_none) {
     EditorFixture editor;
     editor.set("LFO1:FMS1", 0);

@@ -11,8 +11,7 @@
 #include <cstdint>
 
 static constexpr size_t k_MaxTargets = 8;
-static constexpr int k_LearnTime = 30 * 40; // ticks: half a minute
-static constexpr int k_InfoInterval = 40;   // the info line forgets
+static constexpr int k_InfoInterval = 40; // ticks: the info line forgets
 
 static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
     AM_View_Interface& viewInterface = *viewMan.getInterface();
@@ -40,7 +39,7 @@ void MidiLearnRequests::start(int parameter) {
     if (!send(parameter, Request::Learn))
         return;
     targets = {parameter};
-    ticks = k_LearnTime;
+    ticks = 0;
 }
 
 void MidiLearnRequests::add(int parameter) {
@@ -83,8 +82,6 @@ void MidiLearnRequests::watch() {
         showInfo(viewMan, targets[0], "controller learned", "");
         return clearTargets();
     }
-    if (--ticks < 0)
-        return abandon();
-    if (ticks % k_InfoInterval == k_InfoInterval - 1)
+    if (ticks++ % k_InfoInterval == 0)
         showInfo(viewMan, targets[0], "move a controller", "Esc ends it");
 }

@@ -21,7 +21,7 @@ public:
     void abandon(); // the same, if one is waited for
     void unlearn(int parameter);
     void unlearnAll();
-    /// Every tick: says what is waited for until a controller has moved, or time is up.
+    /// Every tick: says what is waited for until a controller has moved.
     void watch();
 
 private:
@@ -30,5 +30,5 @@ private:
 
     AM_ViewMan& viewMan;
     std::vector<int> targets; // at most 8
-    int ticks = 0;            // left to wait
+    int ticks = 0;            // since they wait
 };

@@ -185,7 +185,7 @@ public:
                              const AM_ColourValue& fillColour);
     bool isMidiAssignMarked() const { return midiAssignMarked; }
     virtual bool hasRoundMarker() const { return false; }
-    virtual bool isThroughMidiLearn() const { return false; } // a press on it leaves a waiting parameter alone
+    virtual bool isThroughMidiLearn() const { return false; } // stays usable while controllers are learned
     virtual AM_Context* getOffscreenContext() { return nullptr; }
     virtual void redraw();
     virtual AM_Rect getDrawBounds() const { return bounds; }    // what it paints

@@ -493,7 +493,6 @@ void AM_ViewMan::showInfo(int index, int state, std::string_view owner, std::str
 }
 
 void AM_ViewMan::announcePresetName() {
-    midiLearn.abandon();
     std::string name = viewInterface.getPresetDisplayName(nullptr);
     const ControlList displays = getDisplayChain();
     for (const ControlRef<AM_ViewControl>& display : displays)

@@ -122,8 +122,6 @@ bool AM_ViewMan::press(AM_Point point, int modifiers) {
     if (inEditMode && !(modifiers & platform::ModifierSecondary) && pressInEditMode(point, modifiers, answer))
         return answer;
 
-    if (!(parameter && isMidiLearnTarget(parameter->ParamID)) && !control.isThroughMidiLearn())
-        midiLearn.abandon();
     if (parameter && parameter->kind() != AM_Param_Reference) // whose menu offers the last one
         lastTouchedParameter = parameter;
     gesture.begin("Change Parameter", activeControl.get());

@@ -114,18 +114,9 @@ void AM_View_MidiAssignMenu::timer() {
     if (isVisible())
         update();
     const bool isOpen = deleteAllPane && deleteAllPane->isVisible();
-    const AM_ParamInfo* const learning = findLearning();
-    if (isOpen != paneWasOpen || learning != shownLearning)
+    if (isOpen != paneWasOpen)
         redraw(); // the button that opens it looks different
     paneWasOpen = isOpen;
-    shownLearning = learning;
-}
-
-const AM_ParamInfo* AM_View_MidiAssignMenu::findLearning() const {
-    const auto found = std::find_if(learnableParameters.begin(), learnableParameters.end(), [&](const auto* parameter) {
-        return getViewMan()->isMidiLearnTarget(parameter->ParamID);
-    });
-    return found == learnableParameters.end() ? nullptr : *found;
 }
 
 void AM_View_MidiAssignMenu::changeVisibility(bool shows, unsigned layers, bool withSiblings) {

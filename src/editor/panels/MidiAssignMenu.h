@@ -50,9 +50,8 @@ private:
     void collectParameters();
     MidiAssignMap* getMap() const;
     std::vector<AM_MidiAssign> getAssigns() const;
-    void update();                            // takes over what the engine has written
-    const AM_ParamInfo* findLearning() const; // the parameter that waits for a controller, or null
-    bool isNewRow() const;                    // the one that was pressed last
+    void update();         // takes over what the engine has written
+    bool isNewRow() const; // the one that was pressed last
     int findPressedRow();
     void store(const AM_MidiAssign& changed);
     void remove();
@@ -79,7 +78,6 @@ private:
     std::string getParameterText(const AM_ParamInfo& parameter) const;
     void drawLearningRow(AM_Context& context, const AM_ParamInfo& parameter, float y);
     void drawRowNumber(AM_Context& context, int row, float y) const;
-    void drawCross(AM_Context& context, float y) const;
     void drawRow(AM_Context& context, const AM_MidiAssign& assign, bool isNew, float y, const CellColours& colours);
     void drawText(AM_Context& context, std::string_view text, const AM_Rect& cell, int textAlignment,
                   const CellColours& colours) const;
@@ -102,7 +100,6 @@ private:
 
     ControlRef<AM_ViewControl> deleteAllPane; // asks before everything goes; without one the editor does
     bool paneWasOpen = false;
-    const AM_ParamInfo* shownLearning = nullptr;
 
     // Lengths in units
     float headerOffsetY = 100, headerFontSize = 10;

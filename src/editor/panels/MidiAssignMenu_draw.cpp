@@ -127,12 +127,6 @@ void AM_View_MidiAssignMenu::draw(AM_Context& context) {
         drawRowNumber(context, row, y);
     }
 
-    if (const AM_ParamInfo* const learning = findLearning(); learning && numRows - scrollPosition < getNumRows()) {
-        const float y = headerOffsetY + static_cast<float>(numRows - scrollPosition) * (getRowHeight() + gapYRow);
-        drawLearningRow(context, *learning, y);
-        drawRowNumber(context, numRows, y);
-    }
-
     const float shown = numRows > 0 ? static_cast<float>(getNumRows()) / static_cast<float>(numRows) : 1;
     scrollBar.place({bounds.x + columnX[ScrollColumn], bounds.y + headerOffsetY, widths[ScrollColumn], listHeight},
                     shown);
@@ -162,20 +156,9 @@ void AM_View_MidiAssignMenu::drawRow(AM_Context& context, const AM_MidiAssign& a
     drawText(context, MidiAssignMap::getTypeNames()[assign.type], getCell(TypeColumn, y), alignment, colours);
     for (const Column column : {ParameterColumn, ModeColumn, TypeColumn})
         paintMenuArrow(context, getCell(column, y), getGraphic(Graphic_ScrollDown), isNew && column != ParameterColumn);
-    drawCross(context, y);
-}
-
-/// Below the table, while a parameter waits for its controller.
-void AM_View_MidiAssignMenu::drawLearningRow(AM_Context& context, const AM_ParamInfo& parameter, float y) {
-    const AM_Colour* const highlight = getColourOr(*this, Colour_Highlight, "red");
-    AM_Rect row = getCell(ParameterColumn, y);
-    row.width = columnX[TypeColumn] + widths[TypeColumn] - columnX[ParameterColumn];
-    drawText(context, getParameterText(parameter), row, AM_Text_Left,
-             {highlight, highlight, getColour(Colour_Background)});
-    const float x = columnX[ChannelColumn] - columnX[ParameterColumn];
-    drawText(context, "move a controller …", {row.x + x, row.y, row.width - x, row.height}, AM_Text_Left,
-             {nullptr, highlight, nullptr});
-    drawCross(context, y);
+    const AM_Rect box = getCell(DeleteColumn, y);
+    if (AM_Graphic* const cross = getGraphic(Graphic_Delete))
+        cross->drawDefault(context, {box.x + 0.5f, box.y + 0.5f, box.width - 1, box.height - 1}, 1);
 }
 
 /// Left of the columns, if there is room.
@@ -186,12 +169,6 @@ void AM_View_MidiAssignMenu::drawRowNumber(AM_Context& context, int row, float y
     const AM_Colour* const header = getColour(Colour_HeaderText);
     context.setPaintColour(header ? header : getColourOr(*this, Colour_Border, "black"));
     context.renderText(std::to_string(row + 1), {bounds.x, bounds.y + y, width, getRowHeight()}, AM_Text_Right, true);
-}
-
-void AM_View_MidiAssignMenu::drawCross(AM_Context& context, float y) const {
-    const AM_Rect box = getCell(DeleteColumn, y);
-    if (AM_Graphic* const cross = getGraphic(Graphic_Delete))
-        cross->drawDefault(context, {box.x + 0.5f, box.y + 0.5f, box.width - 1, box.height - 1}, 1);
 }
 
 std::string AM_View_MidiAssignMenu::getParameterText(const AM_MidiAssign& assign) const {

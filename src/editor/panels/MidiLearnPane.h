@@ -17,7 +17,6 @@ public:
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void receiveCom(const char* subject, const char* body) override;
 
-    bool isThroughMidiLearn() const override { return true; }
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;
     void mouseUp(AM_Point point) override;

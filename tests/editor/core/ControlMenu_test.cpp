@@ -46,22 +46,18 @@ BOOST_FIXTURE_TEST_CASE(learns_and_forgets_a_controller, Editor) {
     BOOST_TEST(get("VCF0:Cut") == cutoff.minValue);
 }
 
-BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_only_while_the_user_does, Editor) {
+BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_until_one_comes, Editor) {
     const AM_ParamInfo& cutoff = parameter("VCF0:Cut");
     const auto isWaiting = [&] { return engine.isLearningMidi(); };
     choose('M');
     BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": move a controller"));
     BOOST_TEST(isWaiting());
-    key(platform::KeyEscape);
-    BOOST_TEST(!isWaiting());
-    choose('M');
     click({350, 250});
-    BOOST_TEST(!isWaiting());
-    choose('M');
     viewMan().announcePresetName();
-    BOOST_TEST(!isWaiting());
-    choose('M');
     tick(1300);
+    BOOST_TEST(isWaiting());
+    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": move a controller"));
+    key(platform::KeyEscape);
     BOOST_TEST(!isWaiting());
     choose('M');
     BOOST_TEST(isWaiting());
