@@ -1,7 +1,6 @@
 #include "editor/controls/Painting.h"
 
 #include "bridge/ViewInterface.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
@@ -81,10 +80,10 @@ AM_Rect getValueBar(const AM_Rect& area, float value, float minimum, float range
 
 ValueNames nameValues(const AM_ViewControl& control, const AM_ParamInfo& parameter) {
     return {parameter.minValue, parameter.maxValue,
-            [&](float value) { return getShownValue(control.getInterface(), parameter, value); }};
+            [&](float value) { return control.getInterface().getParameterText(parameter.ParamID, value); }};
 }
 
 void showValueText(AM_ViewControl& control, int port, std::string_view text) {
     if (const AM_ParamInfo* const parameter = control.getParamInfo(port))
-        showParameterInfo(*control.getViewMan(), *parameter, text);
+        control.getViewMan()->showInfo(*parameter, parameter->name, text);
 }

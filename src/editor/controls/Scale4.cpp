@@ -3,7 +3,6 @@
 #include "bridge/ViewInterface.h"
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -89,9 +88,9 @@ void AM_View_Scale4::showPoint() {
     if (!parameter || selectedPoint < 0)
         return;
     const auto [x, y] = getCurve().points[selectedPoint];
-    showParameterInfo(*getViewMan(), *parameter, forVelocity ? "Velocity Scale" : "Key Scale",
-                      forVelocity ? AM_STD::formatText("Vel%d -> %d", x, y)
-                                  : AM_STD::formatText("%s%d -> %d", noteNames[x % 12], x / 12 - 3, y));
+    getViewMan()->showInfo(*parameter, forVelocity ? "Velocity Scale" : "Key Scale",
+                           forVelocity ? AM_STD::formatText("Vel%d -> %d", x, y)
+                                       : AM_STD::formatText("%s%d -> %d", noteNames[x % 12], x / 12 - 3, y));
 }
 
 void AM_View_Scale4::sendBlock() {

@@ -2,7 +2,6 @@
 
 #include "bridge/ParameterValue.h"
 #include "bridge/ViewInterface.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "model/ParamInfo.h"
 #include "storage/PreferencesView.h"
@@ -14,10 +13,8 @@ static constexpr size_t k_MaxTargets = 8;
 static constexpr int k_InfoInterval = 40; // ticks: the info line forgets
 
 static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
-    AM_View_Interface& viewInterface = *viewMan.getInterface();
-    if (const AM_ParamInfo* const parameter = viewInterface.getParameterInfo(target, false))
-        showParameterInfo(viewMan, *parameter, std::string(getShownName(viewInterface, *parameter)) + ": " + what,
-                          hint);
+    if (const AM_ParamInfo* const parameter = viewMan.getInterface()->getParameterInfo(target, false))
+        viewMan.showInfo(*parameter, std::string(parameter->name) + ": " + what, hint);
 }
 
 bool MidiLearnRequests::send(int parameter, Request request) {

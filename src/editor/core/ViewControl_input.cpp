@@ -2,7 +2,6 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/RootView.h"
 #include "editor/core/ValueMenu.h"
 #include "editor/core/ViewMan.h"
@@ -176,7 +175,8 @@ void AM_ViewControl::keyControlStep() {
         return;
     showParameterValue(0, *value);
     if (const AM_ParamInfo& parameter = *getParamInfo(0); !getPort(0)->valueToString) // as menus have none
-        showParameterInfo(*viewMan, parameter, getShownValue(getInterface(), parameter, value->number()));
+        viewMan->showInfo(parameter, parameter.name,
+                          getInterface().getParameterText(parameter.ParamID, value->number()));
 }
 
 static bool isEnter(int key) {

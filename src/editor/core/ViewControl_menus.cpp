@@ -1,6 +1,5 @@
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewControl.h"
 #include "editor/core/ViewMan.h"
 #include "editor/core/WheelSteps.h"
@@ -37,7 +36,7 @@ void addLearnItems(AM_ViewMan& viewMan, ControlMenu& menu, const ParameterList& 
         const int subMenu = parameters.size() == 1 ? 0 : menu.addSubMenu(label);
         for (const AM_ParamInfo* const parameter : parameters)
             menu.add(
-                subMenu ? getShownName(*viewMan.getInterface(), *parameter) : label,
+                subMenu ? parameter->name : label,
                 [&viewMan, action = action, index = parameter->ParamID] { (viewMan.*action)(index); }, subMenu);
     }
 }

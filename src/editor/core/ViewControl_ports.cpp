@@ -2,7 +2,6 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Log.h"
 #include "model/ParamInfo.h"
@@ -212,7 +211,8 @@ void AM_ViewControl::showParameterValue(int index, const AM_ParameterValue& valu
     if (!port || !port->paramInfo || !port->valueToString || viewMan->isInterfaceUpdatePending())
         return;
     const AM_ParamInfo& parameter = *port->paramInfo;
-    showParameterInfo(*viewMan, parameter, port->valueToString->valueToString(viewMan, &parameter, value.number()));
+    viewMan->showInfo(parameter, parameter.name,
+                      port->valueToString->valueToString(viewMan, &parameter, value.number()));
 }
 
 /// A value's place in its range, bent so that `middle` comes out half way.

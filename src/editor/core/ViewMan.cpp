@@ -492,6 +492,11 @@ void AM_ViewMan::showInfo(int index, int state, std::string_view owner, std::str
     showInfo(index, state);
 }
 
+void AM_ViewMan::showInfo(const AM_ParamInfo& parameter, std::string_view title, std::string_view info) {
+    const AM_ObjectNameRecord* const module = viewInterface.getModule(parameter.moduleIndex);
+    showInfo(0, 1, module ? module->longName : "", title, info);
+}
+
 void AM_ViewMan::announcePresetName() {
     std::string name = viewInterface.getPresetDisplayName(nullptr);
     const ControlList displays = getDisplayChain();

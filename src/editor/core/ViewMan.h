@@ -222,6 +222,7 @@ public:
     AM_InfoRecord& getInfo(int index) { return infoRecords[index & 1]; }
     void showInfo(int index, int state); // tells the info displays of the record
     void showInfo(int index, int state, std::string_view owner, std::string_view title, std::string_view info) override;
+    void showInfo(const AM_ParamInfo& parameter, std::string_view title, std::string_view info); // with its module
     void announcePresetName() override;
 
     // --- Skins

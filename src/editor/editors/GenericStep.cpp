@@ -2,7 +2,6 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "editor/editors/DataBlock.h"
 #include "editor/editors/Limits.h"
@@ -83,8 +82,8 @@ void AM_View_GenericStep::sendParameterValue(int port, const AM_ParameterValue& 
         return AM_ViewControl::sendParameterValue(port, value);
     getViewMan()->setParameter(*parameter, value);
     const int step = std::clamp(last.step, 0, pattern.getCount() - 1);
-    showParameterInfo(*getViewMan(), *parameter, "Step Value",
-                      AM_STD::formatText("#%d=%.2f", step + 1, pattern.values[static_cast<size_t>(step)] * 100));
+    getViewMan()->showInfo(*parameter, "Step Value",
+                           AM_STD::formatText("#%d=%.2f", step + 1, pattern.values[static_cast<size_t>(step)] * 100));
 }
 
 void AM_View_GenericStep::timer() {

@@ -2,7 +2,6 @@
 
 #include "bridge/ViewInterface.h"
 #include "editor/core/ControlMenu.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "foundation/Format.h"
 #include "foundation/Log.h"
@@ -80,9 +79,8 @@ void AM_View_MidiAssignMenu::collectParameters() {
         else if (findNameIndex(moduleNames, module->shortId) < 0)
             moduleNames.push_back(module->shortId);
     }
-    std::stable_sort(learnableParameters.begin(), learnableParameters.end(), [&](const auto* a, const auto* b) {
-        return isBefore(getShownName(viewInterface, *a), getShownName(viewInterface, *b));
-    });
+    std::stable_sort(learnableParameters.begin(), learnableParameters.end(),
+                     [](const auto* a, const auto* b) { return std::string_view(a->name) < b->name; });
     std::sort(moduleNames.begin(), moduleNames.end(), isBefore);
 }
 
@@ -339,11 +337,10 @@ void AM_View_MidiAssignMenu::showParameterMenu(AM_Point point) {
             if (!module || getInterface().getModule(parameter->moduleIndex) != module)
                 continue;
             if (subMenu < 0)
-                subMenu = menu.addSubMenu(getShownName(*module));
+                subMenu = menu.addSubMenu(name);
             const int id = parameter->ParamID;
             menu.addCheck(
-                getShownName(getInterface(), *parameter), id == current, [this, id, mode] { assign(id, mode); },
-                subMenu);
+                parameter->name, id == current, [this, id, mode] { assign(id, mode); }, subMenu);
         }
     }
     for (const AM_MidiMode selected : {AM_MidiMode_Selected, AM_MidiMode_FineSelected})

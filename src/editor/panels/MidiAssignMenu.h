@@ -75,8 +75,6 @@ private:
     void scrollTo(int position);
     float getScrollBarPosition() const;
     std::string getParameterText(const AM_MidiAssign& assign) const;
-    std::string getParameterText(const AM_ParamInfo& parameter) const;
-    void drawLearningRow(AM_Context& context, const AM_ParamInfo& parameter, float y);
     void drawRowNumber(AM_Context& context, int row, float y) const;
     void drawRow(AM_Context& context, const AM_MidiAssign& assign, bool isNew, float y, const CellColours& colours);
     void drawText(AM_Context& context, std::string_view text, const AM_Rect& cell, int textAlignment,

@@ -1,5 +1,4 @@
 #include "bridge/ViewInterface.h"
-#include "editor/core/ParameterName.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -175,16 +174,10 @@ std::string AM_View_MidiAssignMenu::getParameterText(const AM_MidiAssign& assign
     if (assign.mode == AM_MidiMode_Selected || assign.mode == AM_MidiMode_FineSelected)
         return MidiAssignMap::getModeNames()[assign.mode];
     const AM_ParamInfo* const parameter = getInterface().getParameterInfo(assign.parameter, false);
-    return parameter ? getParameterText(*parameter) : "none";
-}
-
-std::string AM_View_MidiAssignMenu::getParameterText(const AM_ParamInfo& parameter) const {
-    const AM_ObjectNameRecord* const module = getInterface().getModule(parameter.moduleIndex);
+    const AM_ObjectNameRecord* const module = parameter ? getInterface().getModule(parameter->moduleIndex) : nullptr;
     if (!module)
         return "none";
-    const std::string name = getShownName(getInterface(), parameter);
-    const bool saysModule = name.starts_with(getShownName(*module)); // "Chorus mix"
-    return saysModule || moduleNames.size() == 1 ? name : AM_STD::formatText("%s: %s", getShownName(*module), name);
+    return moduleNames.size() == 1 ? parameter->name : AM_STD::formatText("%s:%s", module->shortId, parameter->name);
 }
 
 void AM_View_MidiAssignMenu::drawText(AM_Context& context, std::string_view text, const AM_Rect& cell,

@@ -83,22 +83,22 @@ BOOST_FIXTURE_TEST_CASE(midi_assignments_reach_the_engine_at_once, MidiPage) {
     drag(cell(0, Controller), 0, -21);
     BOOST_TEST(engineAssigns() == "");
     choose(cell(0, Parameter), "V\n"); // the first module's
-    BOOST_TEST(engineAssigns() == "3:4=AMDpt1 normal\n");
+    BOOST_TEST(engineAssigns() == "3:4=#LFO1 normal\n");
     BOOST_TEST(shown() == engineAssigns());
 
     drag(cell(0, Channel), 0, 8);  // too short
     drag(cell(0, Channel), 0, 17); // back to 1
     choose(cell(0, Mode), "o");    // "octaves"
-    BOOST_TEST(engineAssigns() == "1:4=AMDpt1 octaves\n");
+    BOOST_TEST(engineAssigns() == "1:4=#LFO1 octaves\n");
     click(add);
     choose(cell(1, Parameter), "ff"); // "fineSelected"
-    BOOST_TEST(engineAssigns() == "1:4=AMDpt1 octaves\n3:4=CcOp fineSelected\n");
+    BOOST_TEST(engineAssigns() == "1:4=#LFO1 octaves\n3:4=CcOp fineSelected\n");
     const AM_Point channel = cell(1, Channel);
     click(channel);
     press(channel, 0, 100);
     move({channel.x, channel.y - 17});
     release();
-    BOOST_TEST(shown() == "1:4=AMDpt1 octaves\n5:4=CcOp fineSelected\n");
+    BOOST_TEST(shown() == "1:4=#LFO1 octaves\n5:4=CcOp fineSelected\n");
     drag(channel, 0, 17);
     choose(cell(1, Mode), "n"); // only "fineSelected" is there
     BOOST_TEST(shown() == engineAssigns());
