@@ -53,13 +53,6 @@ void redoAll(AM_UndoObject& step, bool alone) {
     }
 }
 
-bool isAnyOfSkin(const AM_UndoObject& step) {
-    bool found = step.isOfSkin();
-    for (const AM_UndoObject* child = step.getFirstStep(); child && !found; child = child->getNextStep())
-        found = isAnyOfSkin(*child);
-    return found;
-}
-
 AM_UndoObject* lastDone(AM_UndoObject* first) {
     AM_UndoObject* last = nullptr;
     for (AM_UndoObject* step = first; step && step->done; step = step->getNextStep())
@@ -138,7 +131,7 @@ void AM_ViewControl_ParameterUndo::send(const AM_ParameterValue& value) const {
     AM_ViewControl* revealed = control.get();
     if (revealed && revealed->isVisible())
         return;
-    // It can be gone with its skin, or be the list of presets, which sets it for a preset bar on another page.
+    // It can have been deleted, or be the list of presets, which sets it for a preset bar on another page.
     if (!revealed || !showsParameter(*revealed, parameter.ParamID))
         revealed = findShowing(viewMan->getRootControl(), parameter.ParamID);
     if (revealed && !revealed->isVisible() && revealed->getParentControl())

@@ -26,7 +26,6 @@ public:
     virtual bool end() { return false; } // records the state after the change; true when something has changed
     virtual void undo() {}
     virtual void redo() {}
-    virtual bool isOfSkin() const { return true; } // what it changes goes with the skin
 
     AM_UndoObject* getFirstStep() const { return static_cast<AM_UndoObject*>(getFirstChild()); }
     AM_UndoObject* getNextStep() const { return static_cast<AM_UndoObject*>(getNext()); }
@@ -40,8 +39,6 @@ bool endAll(AM_UndoObject& step, bool alone); // true when any of them has chang
 void undoAll(AM_UndoObject& step, bool alone);
 void redoAll(AM_UndoObject& step, bool alone);
 
-bool isAnyOfSkin(const AM_UndoObject& step); // the step or one of its children
-
 AM_UndoObject* lastDone(AM_UndoObject* first);    // what undo takes back
 AM_UndoObject* firstUndone(AM_UndoObject* first); // what redo brings again
 
@@ -53,7 +50,6 @@ public:
     bool end() override;
     void undo() override { apply(before); }
     void redo() override { apply(after); }
-    bool isOfSkin() const override { return false; }
 
 private:
     struct State {
@@ -76,7 +72,6 @@ public:
     bool end() override { return newValue != oldValue; }
     void undo() override { send(oldValue); }
     void redo() override { send(newValue); }
-    bool isOfSkin() const override { return false; }
 
 private:
     void send(const AM_ParameterValue& value) const;

@@ -55,15 +55,6 @@ void UndoHistory::clear() {
     first.reset();
 }
 
-void UndoHistory::forgetSkin() {
-    for (AM_UndoObject* step = first.get(); step;) {
-        AM_UndoObject* const next = step->getNextStep();
-        if (isAnyOfSkin(*step))
-            deleteStep(first, step);
-        step = next;
-    }
-}
-
 void UndoHistory::dropOpen() {
     open.reset();
 }

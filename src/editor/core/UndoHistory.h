@@ -17,7 +17,6 @@ public:
     void add(std::unique_ptr<AM_UndoObject> change);        // to the open step
     void close();                                           // a step that has changed nothing isn't kept
     void clear();                                           // the open step stays
-    void forgetSkin();                                      // what has changed the sound stays
     void dropOpen();
 
 private:

@@ -184,7 +184,7 @@ void AM_ViewMan::deleteSkinObjects() {
 
 void AM_ViewMan::clearSetup() {
     endInput();
-    history.forgetSkin();
+    history.clear();
     selection.clear();
     timerChain.clear();
     displayChain.clear();

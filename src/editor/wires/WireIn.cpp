@@ -114,7 +114,6 @@ public:
     }
     void undo() override { apply(before); }
     void redo() override { apply(after); }
-    bool isOfSkin() const override { return false; } // it belongs to a change of the sound
 
 private:
     void apply(const ControlRef<AM_View_WireIn>& proxy) const {

@@ -1,4 +1,3 @@
-#include "editor/core/Undo.h"
 #include "editor/graphics/Colour.h"
 #include "support/EditorFixture.h"
 
@@ -89,32 +88,6 @@ BOOST_FIXTURE_TEST_CASE(texts_and_states, Editor) {
     viewMan().redo();
     BOOST_TEST(get(cutoff) == 20);
     BOOST_TEST(interface().getPresetDisplayName(nullptr) == "New");
-}
-
-BOOST_FIXTURE_TEST_CASE(another_skin_takes_only_its_own_steps_along, Editor) {
-    const float before = get(cutoff);
-    openForAuthors();
-    addSkin("ALTERNATIVE filename='Quillane.txt' name='Same'\n"
-            "CONTROL type='Label' name='A' bounds='0 0 40 20' parent='P'\n"
-            "CONTROL type='Label' name='B' bounds='0 30 40 20' parent='P'\n");
-    const auto remove = [&](const char* name) {
-        viewMan().addUndoObject(std::make_unique<AM_ViewControl_DeleteUndo>(find(name), "delete control"));
-        viewMan().validateUndo();
-    };
-    remove("A");
-    change({cutoff}, 10);
-    remove("B");
-    change({cutoff}, 20);
-    viewMan().undo();
-    BOOST_TEST(countUndoSteps() == 3);
-    viewMan().scheduleThemeLoad(static_cast<int>(viewMan().getScripts().size()) - 1);
-    tick(2);
-    BOOST_TEST(countUndoSteps() == 1);
-    viewMan().redo();
-    BOOST_TEST(get(cutoff) == 20);
-    viewMan().undo();
-    viewMan().undo();
-    BOOST_TEST(get(cutoff) == before);
 }
 
 BOOST_FIXTURE_TEST_CASE(a_state_from_the_host_empties_the_history, Editor) {
