@@ -21,20 +21,9 @@ struct KeyItem {
     const char* shortcut;
 };
 constexpr KeyItem k_Keys[] = {
-    {"Inspector", "i", "i"},
-    {"ColurLab", "c", "c"},
-    {"TreeView", "t", "t"},
-    {"Transform", "x", "x"},
-    {"ShapeLab", "s", "s"},
-    {"Layers", "l", "l"},
-    {"Layer", "L", "L"},
-    {"-", nullptr, ""},
-    {"Undo", "@u", "@u"},
-    {"Redo", "@r", "@r"},
-    {"Delete Selection", "\b", ""},
-    {"+", "+", "+"},
-    {"- ", "-", "-"}, // without the blank it would be a
-                      // separator
+    {"Inspector", "i", "i"},        {"ColurLab", "c", "c"}, {"TreeView", "t", "t"}, {"Transform", "x", "x"},
+    {"ShapeLab", "s", "s"},         {"-", nullptr, ""},     {"Undo", "@u", "@u"},   {"Redo", "@r", "@r"},
+    {"Delete Selection", "\b", ""}, {"+", "+", "+"},        {"- ", "-", "-"}, // no separator
 };
 
 } // namespace
