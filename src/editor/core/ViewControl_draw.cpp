@@ -93,10 +93,8 @@ void AM_ViewControl::drawEditOverlay(AM_Context& context) {
             context.drawRect(insideLine(bounds), 1);
         }
         midiAssignMarked = viewMan->getActiveControl() == this && viewMan->isKeyControlEnabled() && acceptsKeyControl();
-        if (midiAssignMarked) {
-            const AM_Colour* const text = viewMan->findColour("defaultText");
-            drawMidiAssignFrame(context, false, text ? text->getValue() : AM_ColourValue(0xFF800080u), {});
-        }
+        if (midiAssignMarked)
+            drawMidiAssignFrame(context, false, AM_ColourValue(0xFF800080u), {});
         return;
     }
 
