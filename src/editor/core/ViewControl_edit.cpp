@@ -73,7 +73,6 @@ void AM_ViewControl::setColourByName(AM_Colour* colour, std::string_view slotNam
         if (slotName == colourNames[slot]) {
             colours[slot] = colour;
             redraw();
-            tellClones(AM_Message_PrototypeColour, static_cast<int>(slot), colour);
         }
     if (!getSelectionBehind().empty())
         getSelectionBehind().front()->setColourByName(colour, slotName);

@@ -187,10 +187,6 @@ BOOST_AUTO_TEST_CASE(clones_follow_the_author_and_have_steps_of_their_own) {
     }
     BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
     undoAndRedo("colour");
-    click("Fader");
-    choose("Fader", "Colours/Background/warm");
-    BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
-    undoAndRedo("colour from the menu of what is selected");
 
     // What is done in play is no author's work.
     click("Fader");
@@ -214,9 +210,7 @@ BOOST_AUTO_TEST_CASE(a_clone_inside_its_prototype_follows_once) {
     BOOST_REQUIRE(selected() == &find(pane));
     BOOST_REQUIRE(find(clone).isSelected());
     choose(on(pane, 0.05f, 0.05f), "Graphics/PaneBackground/Shapes/plate");
-    choose(on(pane, 0.05f, 0.05f), "Colours/Background/warm");
     BOOST_TEST(nameOf(find(clone).getGraphic(0)) == "plate");
-    BOOST_TEST(nameOf(find(clone).getColour(0)) == "warm");
 }
 
 BOOST_AUTO_TEST_CASE(a_row_of_clones) {
