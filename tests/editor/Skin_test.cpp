@@ -76,16 +76,6 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
 }
 
-BOOST_AUTO_TEST_CASE(the_size_can_be_made_the_default) {
-    EditorFixture editor;
-    editor.viewMan().setGuiScale(1.5f);
-    editor.click("Size");
-    editor.type("m\n"); // "make default"
-    editor.close();
-    editor.open();
-    BOOST_TEST(editor.viewMan().getGuiScale() == 1.5f);
-}
-
 BOOST_AUTO_TEST_CASE(a_tuning_is_undone_where_it_shows) {
     EditorFixture editor;
     editor.write(editor.data / "Tunefiles/High.tun", "[Tuning]\nnote 0=100\n");

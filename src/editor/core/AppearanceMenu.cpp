@@ -17,13 +17,6 @@ static void setCoreParameter(AM_ViewMan& viewMan, const char* name, const AM_Par
         viewMan.setParameter(*parameter, value);
 }
 
-static void makeDefault(AM_ViewMan& viewMan) {
-    viewMan.saveDefaultTheme();
-    for (const auto& [name, factor] : k_GuiScales)
-        if (viewMan.getGuiScale() == factor)
-            viewMan.getPreferencesStorage().setPreference(k_Group, "DefaultUISize", name, 0, 1, true);
-}
-
 void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief) {
     const bool hasSettings = !brief || !viewMan.hasMidiLearnPane();
     const std::vector<AM_SkinScript>& skins = viewMan.getScripts();
@@ -37,7 +30,7 @@ void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief) {
         }
         if (hasSettings) {
             menu.addSeparator();
-            menu.add("make default", [&viewMan] { makeDefault(viewMan); });
+            menu.add("make default", [&viewMan] { viewMan.saveDefaultTheme(); });
         }
         menu.addSeparator();
     }

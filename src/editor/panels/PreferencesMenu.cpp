@@ -199,13 +199,10 @@ void AM_View_PreferencesMenu::choose(const std::string& value) {
                                                    preference.id, preference.type, false); // once it has loaded
         return;
     }
-    if (preference.key == "DefaultUISize") {
-        if (const AM_ParamInfo* const own = getInterface().findParameter("PCore", "GScale"))
-            viewMan.setParameter(*own, 0); // this editor goes by the default again
+    if (preference.key == "DefaultUISize")
         for (const GuiScale& scale : k_GuiScales)
             if (value == scale.name)
                 viewMan.setGuiScale(scale.factor);
-    }
     viewMan.getPreferencesStorage().setPreference(preference.group.c_str(), preference.key.c_str(), value.c_str(),
                                                   preference.id, preference.type, true);
     if (preference.key == "WireTransparency" || preference.key == "WireWeight")

@@ -206,8 +206,8 @@ BOOST_AUTO_TEST_CASE(preferences_can_be_chosen) {
     page.choose(value(2), "n");
     BOOST_TEST(get("AllViews", "Text Antialiasing") == "NO");
     page.set("PCore:GScale", 5);
-    page.choose(value(0), "1111"); // "100%" ... "130%"
-    BOOST_TEST(page.get("PCore:GScale") == 0); // it goes by the default again
+    page.choose(value(0), "1111");             // "100%" ... "130%"
+    BOOST_TEST(page.get("PCore:GScale") == 5); // the song's own
     BOOST_TEST(get("AllViews", "DefaultUISize") == "130%");
     BOOST_TEST(page.viewMan().getGuiScale() == 1.3f);
     BOOST_TEST(page.find("PreferencesMenuInfo").getText().starts_with("We recommend"));
