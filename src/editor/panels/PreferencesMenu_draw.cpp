@@ -25,7 +25,7 @@ enum { Graphic_ScrollUp, Graphic_ScrollDown, Graphic_Expand };
 static constexpr char k_HintLabel[] = "PreferencesMenuInfo";
 static constexpr char k_BaseLatency[] = "BaseLatencyBuffer16";
 static constexpr char k_BaseLatencyHint[] =
-    "We recommend leaving the 'Base Latency' setting at '16 samples' unless your host supports regular buffer sizes. "
+    "* We recommend leaving the 'Base Latency' setting at '16 samples' unless your host supports regular buffer sizes. "
     "Setting 'Base Latency' to 'off' may cause audio distortion.";
 
 // --- The layout
@@ -157,8 +157,10 @@ void AM_View_PreferencesMenu::drawEntry(AM_Context& context, const AM_Preference
         context.setPaintColour(getViewMan()->findColour("red"));
         context.drawRect({name.x + 0.5f, name.y + 0.5f, name.width - 1, name.height - 1}, 0.5f);
     }
-    paintCellText(context, getDisplayName(preference), {name.x, y + verticalOffset, name.width, textHeight},
-                  nameTextAlignment, true, getColourOr(*this, Colour_PropertyName, "white"));
+    const bool isExplained = preference.key == k_BaseLatency && getViewMan()->findControl(k_HintLabel);
+    paintCellText(context, (isExplained ? "* " : "") + getDisplayName(preference),
+                  {name.x, y + verticalOffset, name.width, textHeight}, nameTextAlignment, true,
+                  getColourOr(*this, Colour_PropertyName, "white"));
 
     const AM_Rect cell{name.x + propertyNameWidth + gapXColumn, y, valueWidth, getRowHeight()};
     const CellColours colours{getColourOr(*this, Colour_Border, "black"), getColourOr(*this, Colour_Text, "red"),

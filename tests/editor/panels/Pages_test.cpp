@@ -210,7 +210,7 @@ BOOST_AUTO_TEST_CASE(preferences_can_be_chosen) {
     BOOST_TEST(page.get("PCore:GScale") == 5); // the song's own
     BOOST_TEST(get("AllViews", "DefaultUISize") == "130%");
     BOOST_TEST(page.viewMan().getGuiScale() == 1.3f);
-    BOOST_TEST(page.find("PreferencesMenuInfo").getText().starts_with("We recommend"));
+    BOOST_TEST(page.find("PreferencesMenuInfo").getText().starts_with("* We recommend"));
 
     page.tick(5);
     page.takePaintedPixels();
