@@ -14,6 +14,8 @@
 #include <cmath>
 #include <utility>
 
+static constexpr uint32_t k_SignTime = 1500; // ms
+
 /// What has been typed for a value so far. A press begins anew, and so does a key after one that wasn't part of it.
 static thread_local struct {
     void begin() {
@@ -34,7 +36,8 @@ static thread_local struct {
     }
     std::string text;
     enum LastKey { Other, Typed, Minus } lastKey = Other;
-    float beforeMinus = 0; // the value before a "-" made it smaller, which becomes a sign if a digit follows
+    float beforeMinus = 0; // the value before a "-" made it smaller, which becomes a sign if a digit follows soon
+    uint32_t minusTime = 0;
 } typedText;
 
 // --- Presses
@@ -233,7 +236,7 @@ static bool typeNumber(AM_ViewControl& control, const AM_ParamInfo& parameter, i
     }
     if (key != '.' && key != ',' && (key < '0' || key > '9'))
         return false;
-    if (lastKey == typedText.Minus) { // it was a sign
+    if (lastKey == typedText.Minus && control.getViewMan()->getKeyTime() - typedText.minusTime <= k_SignTime) {
         control.getViewMan()->getGesture().leaveOut(parameter);
         setFromKeys(control, parameter, typedText.beforeMinus);
         typedText.add('-');
@@ -270,6 +273,7 @@ static bool stepByKey(AM_ViewControl& control, const AM_ParamInfo& parameter, in
     if (key == '-' && parameter.minValue < 0) {
         typedText.lastKey = typedText.Minus;
         typedText.beforeMinus = value->number();
+        typedText.minusTime = control.getViewMan()->getKeyTime();
     }
     setFromKeys(control, parameter, value->number() + static_cast<float>(step->direction) * distance);
     return true;

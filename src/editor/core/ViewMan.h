@@ -166,8 +166,9 @@ public:
     bool handleDoubleClick(AM_Point point, int modifiers); // the same
     void takeDoubleClickAsPress() { doubleClickIsPress = true; }
     void handleMouseWheel(AM_Point point, int modifiers, float steps);
-    bool handleKeyPress(const platform::KeyPress& press);  // false gives the key back to the host
-    bool handleKeyEvent(int characterCode, int modifiers); // AM_Key
+    bool handleKeyPress(const platform::KeyPress& press);        // false gives the key back to the host
+    bool handleKeyEvent(int characterCode, int modifiers);       // AM_Key
+    uint32_t getKeyTime() const { return lastKey.milliseconds; } // of the last press
     bool sendKeyToKeyControl(int key, int modifiers);
     bool handleDragOver(AM_Point point, int modifiers, int type); // AM_DragDropType_None when it leaves
     bool handleDrop(AM_Point point, int modifiers, int type, std::string_view data);

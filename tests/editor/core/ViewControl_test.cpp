@@ -217,6 +217,17 @@ BOOST_AUTO_TEST_CASE(numbers_are_the_characters_typed) {
     viewMan().undo();
     BOOST_TEST(get("OSC1:Tune") == 2);
 
+    // Long after a step down it is no sign.
+    click("B");
+    typeKeys("-");
+    key('7', 0, "7", 5000);
+    typeKeys("\n");
+    BOOST_TEST(get("OSC1:Tune") == 7);
+    viewMan().undo();
+    BOOST_TEST(get("OSC1:Tune") == 1);
+    set("OSC1:Tune", 2);
+    tick();
+
     // With Control only a step is ours.
     click("B");
     BOOST_TEST(!key('5', platform::ModifierControl, "5"));
