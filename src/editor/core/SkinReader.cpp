@@ -72,7 +72,7 @@ int SkinReader::getInteger(const char* attribute) {
 }
 
 AM_ViewControl* SkinReader::find(const char* name, std::initializer_list<AM_ViewControl*> places) {
-    if (const auto known = made.find(name); known != made.end() && known->second)
+    if (const auto known = viewMan.madeControls.find(name); known != viewMan.madeControls.end() && known->second)
         return known->second.get();
     if (numUnknown > k_MaxUnknown)
         return nullptr;
@@ -187,7 +187,7 @@ bool SkinReader::readControl() {
     parent->addControl(std::move(created), layerMask, true);
     current = control;
     // Of several with one name the nearest is meant.
-    if (const auto [known, isNew] = made.try_emplace(control->getName(), control); !isNew)
+    if (const auto [known, isNew] = viewMan.madeControls.try_emplace(control->getName(), control); !isNew)
         known->second = nullptr;
     if (parent->isContainer())
         container = parent;

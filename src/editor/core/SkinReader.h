@@ -7,7 +7,6 @@
 #include <initializer_list>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 
 class AM_Colour;
 class AM_GuiObject;
@@ -62,6 +61,5 @@ private:
     std::deque<std::string> texts; // of the line
     // Where names are looked up first: the control made last, and the one around it.
     ControlRef<AM_ViewControl> current, container;
-    std::unordered_map<std::string, ControlRef<AM_ViewControl>> made; // by name: thousands can stand in a row
-    int numUnknown = 0;                                               // names that were searched for in vain
+    int numUnknown = 0; // names that were searched for in vain
 };

@@ -32,6 +32,7 @@
 #include <string>
 #include <string_view>
 #include <typeindex>
+#include <unordered_map>
 #include <vector>
 
 class AM_Colour;
@@ -526,9 +527,12 @@ private:
     std::string knownSkinText;             // an author's skin when it was read or saved
     std::vector<std::string> loadingFiles; // the script being read and those around it
     int numLoadedFiles = 0;                // with all that they have asked for
+    size_t loadedSize = 0;                 // bytes in them
     int numFoundObjects = 0;               // before any script: mostly images, of all themes
     int objectInstance = 0;                // written back at the end of every skin
     std::map<int, int64_t> imagePixels;    // by theme
+    /// What the scripts have made, by name: thousands can stand in a row. Null when several have the name.
+    std::unordered_map<std::string, ControlRef<AM_ViewControl>> madeControls;
 
     /// What was there before the first skin: the palette and images, and what edit mode draws itself with. Skins can
     /// change the colours.

@@ -22,7 +22,7 @@
 
 static constexpr size_t k_MaxSkinDepth = 16;         // scripts inside scripts
 static constexpr int k_MaxSkinScripts = 200;         // in all
-static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes
+static constexpr int64_t k_MaxScriptSize = 64 << 20; // bytes, also of all together
 static constexpr const char k_Placeholder[] = "*placeholder*";
 
 bool AM_ViewMan::readScript(const std::string& path, std::string& content) {
@@ -175,9 +175,14 @@ void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
 void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::string_view placeholder) {
     AM_STD::debugLog("LOADING %s", path);
     // A script that asks for itself would never end, nor would one that does so by other spellings of its name.
-    if (loadingFiles.empty())
+    const bool isFirst = loadingFiles.empty();
+    const int numControls = rootControl->getNumChildren();
+    if (isFirst) {
         numLoadedFiles = 0;
-    if (loadingFiles.size() >= k_MaxSkinDepth || ++numLoadedFiles > k_MaxSkinScripts ||
+        loadedSize = 0;
+        madeControls.clear();
+    }
+    if (loadingFiles.size() >= k_MaxSkinDepth || ++numLoadedFiles > k_MaxSkinScripts || loadedSize > k_MaxScriptSize ||
         std::find(loadingFiles.begin(), loadingFiles.end(), path) != loadingFiles.end()) {
         AM_STD::debugLog("%s is asked for by scripts inside itself, or by too many", path);
         return;
@@ -185,6 +190,7 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
     std::string text;
     const bool isOfAuthor = editorEnabled && editable && placeholder.empty();
     const bool isRead = isOfAuthor ? skinFiles.read(path, text) : readScript(path, text);
+    loadedSize += text.size();
     if (placeholder.empty())
         skinName = path;
     else if (text.empty()) { // the skin around it is all right
@@ -207,9 +213,9 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
         throw;
     }
     loadingFiles.pop_back();
-    if (loadingFiles.empty() && rootView && !rootView->getFirstChild()) // it would be black, and without any menu
-        showBuiltInMessagePane("Installation Issue: GUI Script empty", true);
-    if (loadingFiles.empty())
+    if (isFirst && rootView && !rootView->getFirstChild() && rootControl->getNumChildren() == numControls)
+        showBuiltInMessagePane("Installation Issue: GUI Script empty", true); // it would be black, and without any menu
+    if (isFirst)
         skinFiles.tellLostLines();
     if (rootView)
         rootView->show();

@@ -133,6 +133,28 @@ BOOST_AUTO_TEST_CASE(ScriptsThatIncludeThemselvesEnd) {
     CapturedLog log;
     editor.addSkin("INCLUDE filename='Many.txt'");
     BOOST_TEST(editor.viewMan().findControl("AfterMany"));
+
+    // Nor do short ones that fill the memory.
+    editor.writeScript("Late.txt", "CONTROL type='Probe' name='Late' parent='Back'\n");
+    editor.writeScript("Pad.txt", "");
+    std::filesystem::resize_file(editor.data / "Data/Scripts/Pad.txt", 33 << 20);
+    editor.writeScript("Pads.txt",
+                       "INCLUDE filename='Pad.txt'\nINCLUDE filename='Pad.txt'\nINCLUDE filename='Late.txt'");
+    editor.addSkin("INCLUDE filename='Pads.txt'");
+    BOOST_TEST(!editor.viewMan().findControl("Late"));
+}
+
+BOOST_AUTO_TEST_CASE(OfSeveralWithOneNameTheNearestIsMeant) {
+    Editor editor;
+    editor.writeScript("Inner.txt", "CONTROL type='Probe' name='Twin' parent='Near'\n");
+    editor.writeScript("Outer.txt", "CONTROL type='Probe' name='Twin' parent='Back'\n"
+                                    "CONTROL type='Probe' name='Near' parent='Back'\n"
+                                    "INCLUDE filename='Inner.txt'\n"
+                                    "PROPERTY control='Twin' name='colours' id='0' value='red'\n");
+    editor.addSkin("INCLUDE filename='Outer.txt'");
+    const AM_Colour* const red = editor.viewMan().findColour("red");
+    BOOST_TEST(editor.find("Near").getFirstChildControl()->getColour(0) == red);
+    BOOST_TEST(editor.find("Twin").getColour(0) != red);
 }
 
 BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
@@ -234,6 +256,12 @@ BOOST_AUTO_TEST_CASE(AnEditorWithoutASkinSaysSo) {
     BOOST_TEST(editor.viewMan().findControl("MsgPane"));
     BOOST_TEST(editor.desktop.width == 600);
     editor.click({300, 200});
+
+    editor.writeScript("Quillane.txt", "CONTROL type='Pane' name='Free' bounds='0 0 400 300'\n"); // without a parent
+    editor.close();
+    editor.open();
+    BOOST_TEST(editor.viewMan().findControl("Free"));
+    BOOST_TEST(!editor.viewMan().findControl("MsgPane"));
 }
 
 BOOST_AUTO_TEST_CASE(ThemesChangeWhateverTheUserIsDoing) {
