@@ -209,10 +209,10 @@ std::string skinValue(std::string_view text) {
     std::string value;
     value.reserve(text.size());
     for (size_t i = 0; i < text.size(); ++i) {
-        const char c = text[i], before = i > 0 ? text[i - 1] : 0, next = i + 1 < text.size() ? text[i + 1] : 0;
-        const bool isHarmless = c == '/' || c == '*' ? before != '/'
-                                : c == '&'           ? next != '#'
-                                                     : k_Signs.find(c) == k_Signs.npos;
+        const char c = text[i], next = i + 1 < text.size() ? text[i + 1] : 0;
+        if ((c == '/' || c == '*') && i > 0 && text[i - 1] == '/')
+            value += "''"; // closed and opened again, the quotes keep a comment from beginning
+        const bool isHarmless = c == '/' || c == '*' || (c == '&' ? next != '#' : k_Signs.find(c) == k_Signs.npos);
         value += isHarmless ? std::string(1, c ? c : ' ') : writeSign(c);
     }
     return value;
