@@ -202,8 +202,14 @@ void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, const std::fun
     std::vector<int> menus = {parent};
     for (int i = 1; i < getNumImageCategories(); i++)
         menus.push_back(menu.addSubMenu(getImageCategoryName(i), parent));
+    std::unordered_map<std::string_view, const AM_Graphic*> found; // as the skin will find them
+    for (const int theme : {currentThemeIndex, 0})
+        for (const AM_Graphic* graphic = getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
+            if (graphic->getThemeIndex() == theme)
+                found.try_emplace(graphic->getName(), graphic);
     for (AM_Graphic* graphic = getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
-        if (graphic->getStateFlag() && findGraphic(graphic->getName()) == graphic) { // as the skin will find it
+        if (const auto own = found.find(graphic->getName());
+            graphic->getStateFlag() && own != found.end() && own->second == graphic) {
             const int category = graphic->getPath();
             const bool isKnown = category >= 0 && category < getNumImageCategories();
             menu.add(
