@@ -72,6 +72,7 @@ void AM_AudioMan::createMidiBank(const std::vector<AM_FilePath>& files, int bank
             continue;
         std::string name = AM_STD::formatText("%d:%d %s", bank, program, path.filename().c_str());
         setPresetFileName(name.c_str());
+        paraMan->setCoreText(k_PatchFolder, ""); // a new preset beside the programs would shift their numbers
         AM_STD::removeExtension(name, k_PresetExtensions);
         programs.push_back({cutText(name, maxName), bank, program, parameterInterface->getParameterList()});
     }

@@ -535,10 +535,16 @@ BOOST_AUTO_TEST_CASE(values_can_be_written_as_a_patch_document) {
     BOOST_TEST(studio->host.programName == "");
 }
 
-/// Else whoever changes and saves one would lose the preset, or what he has saved before.
+/// Else whoever changes and saves one would lose the preset, or what he has saved before. Beside the programs it would
+/// shift their numbers.
 BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
     write("MIDI Programs/Cello.v2o", presetText(1));
     write("MIDI Programs/Flute.v2o", presetText(2));
+    open();
+    studio->view.choosePresetFolder(*studio->view.getModulePresetRoot(nullptr)->findByName("MIDI Programs"), nullptr);
+    BOOST_TEST(load("Cello.v2o"));
+    BOOST_TEST(studio->view.savePresetFile("Cello", nullptr, true));
+    const std::string cello = read("MIDI Programs/Cello.v2o");
     AM_View_Interface& view = open().view;
     for (const bool isThere : {false, true}) {
         BOOST_TEST(studio->engine.setMidiProgram(0, nullptr));
@@ -549,7 +555,8 @@ BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
         BOOST_TEST(view.savePresetFile("0:0 Cello", nullptr, false) == !isThere);
     }
     BOOST_TEST(studio->editor.questions == Strings{"0_0 Cello"}, boost::test_tools::per_element());
-    BOOST_TEST(read("MIDI Programs/Cello.v2o") == presetText(1));
+    BOOST_TEST(read("MIDI Programs/Cello.v2o") == cello);
+    BOOST_TEST(exists("0_0 Cello.v2o"));
 }
 
 BOOST_AUTO_TEST_SUITE_END()
