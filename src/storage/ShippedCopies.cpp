@@ -24,8 +24,9 @@ constexpr const char* ownFile = "own"; // no checksum: made by the user
 
 } // namespace
 
-ShippedCopies::ShippedCopies(const std::string& listPath, const std::string& sourceListPath)
-    : listPath(listPath), list(readList(listPath)), sourceList(readList(sourceListPath)), hasList(isThere(listPath)) {}
+ShippedCopies::ShippedCopies(const std::string& listPath, const std::string& sourceListPath, bool isSameUser)
+    : listPath(listPath), list(readList(listPath)), sourceList(readList(sourceListPath)), isSameUser(isSameUser),
+      hasList(isThere(listPath)) {}
 
 ShippedCopies::List ShippedCopies::readList(const std::string& path) {
     List list;
@@ -86,15 +87,17 @@ bool ShippedCopies::updateFile(const std::string& source, const fs::path& target
     if (existed && platform::readFile(target, present) != 0)
         return true; // nobody knows what would be lost
     const auto original = sourceList.find(name);
-    const std::string checksum = original != sourceList.end() ? original->second
-                                 : sourceList.empty()         ? getChecksum(shipped)
-                                                              : ownFile;
+    std::string checksum = original != sourceList.end() ? original->second
+                           : sourceList.empty()         ? getChecksum(shipped)
+                                                        : ownFile;
     // An empty file is what a killed program has left.
     if (present != shipped && !present.empty()) {
         const std::string before = known != list.end() ? known->second : hasList ? ownFile : "";
         if (before.empty() ? checksum == ownFile || !keepOld(target, present) : before != getChecksum(present))
             return true;
     }
+    if (!isSameUser)
+        checksum = getChecksum(shipped);
     std::error_code error;
     fs::create_directories(target.parent_path(), error);
     if (!existed || present != shipped) {

@@ -12,9 +12,9 @@ public:
     /// The list's place in a data folder.
     static constexpr const char* listName = "/.copied.txt";
 
-    /// The list need not exist. What is copied may be in use itself, with a list of its own: what its user has changed
-    /// or made counts as his in the copy, too, and takes no other file's place there.
-    explicit ShippedCopies(const std::string& listPath, const std::string& sourceListPath = {});
+    /// The list need not exist. What is copied may be in use itself, with a list of its own. What its user has made
+    /// then takes no other file's place. If he is the same one, what he has changed or made is his here, too.
+    explicit ShippedCopies(const std::string& listPath, const std::string& sourceListPath = {}, bool isSameUser = true);
 
     /// Copies a folder; `name` stands for it in the list. False when something is missing afterwards.
     bool update(const std::filesystem::path& source, const std::filesystem::path& target,
@@ -39,6 +39,7 @@ private:
     const std::string listPath;
     List list;
     const List sourceList;
+    const bool isSameUser;
     const bool hasList;
     std::vector<std::string> oldFiles;
 };

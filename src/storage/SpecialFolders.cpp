@@ -111,7 +111,7 @@ bool hasOwnFolders(const AM_Directory& dataFolder, const char* maker, bool creat
     std::error_code error;
     std::filesystem::create_directories(own, error);
     const platform::FolderLock ownLock(own);
-    ShippedCopies copies(listPath, source + ShippedCopies::listName);
+    ShippedCopies copies(listPath, source + ShippedCopies::listName, false);
     if (!canWrite(AM_Directory(fromDiskPath(own))) || (!copyDataFolder(dataFolder, own, copies) && !isKnown))
         return isKnown;
     copies.add(source);

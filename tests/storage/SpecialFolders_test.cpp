@@ -81,6 +81,7 @@ BOOST_AUTO_TEST_CASE(who_cannot_write_the_data_folder_has_folders_of_his_own) {
     for (const char* name : {"Presets/Quillane/Pads/a.v2o", "Presets/Quillane/b.v2o", "Presets/Quillane/c.v2o",
                              "NKS/d.nksf", "support/e.txt", "VST/f"})
         write(name);
+    installation.write(shared + ".copied.txt", presets + "b.v2o\t1\n"); // the others were made there
     std::filesystem::remove(installation.data / "Support");
     std::filesystem::create_directory_symlink(".", installation.data / presets / "circle");
     std::filesystem::permissions(installation.data / presets / "b.v2o",
@@ -99,8 +100,9 @@ BOOST_AUTO_TEST_CASE(who_cannot_write_the_data_folder_has_folders_of_his_own) {
         BOOST_TEST(installation.read(own + name).ends_with(std::filesystem::path(name).filename().string()), name);
     BOOST_TEST(installation.read(own + "Support/e.txt") == "support/e.txt");
 
-    // A later version comes. What he has deleted and changed stays so.
+    // Later versions come, also of what was made there. What he has deleted and changed stays so.
     write("Presets/Quillane/New/g.v2o");
+    installation.write(shared + presets + "Pads/a.v2o", "new");
     installation.play([&] {
         std::filesystem::remove(installation.path / own / presets / "c.v2o");
         installation.write(own + presets + "b.v2o", "his");
@@ -109,6 +111,7 @@ BOOST_AUTO_TEST_CASE(who_cannot_write_the_data_folder_has_folders_of_his_own) {
     BOOST_TEST(installation.read(own + presets + "b.v2o") == "his");
     BOOST_TEST(!std::filesystem::exists(installation.path / own / presets / "c.v2o"));
     BOOST_TEST(installation.read(own + presets + "New/g.v2o") != "");
+    BOOST_TEST(installation.read(own + presets + "Pads/a.v2o") == "new");
 
     // Root can write the shared folder, yet nothing vanishes.
     BOOST_TEST(find(installation, AM_Folder_Presets) == "share/orvi/Presets/Quillane");
