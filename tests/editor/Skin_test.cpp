@@ -122,7 +122,7 @@ BOOST_AUTO_TEST_CASE(another_theme_keeps_the_page) {
     BOOST_TEST(editor.find("VoicePan").isVisible());
 }
 
-BOOST_AUTO_TEST_CASE(every_value_of_a_menu_fits_its_field) {
+BOOST_AUTO_TEST_CASE(names_and_values_fit_their_fields) {
     EditorFixture editor;
     const auto check = [&](AM_ViewControl& field, float right) {
         const AM_ParamInfo& parameter = *field.getParamInfo(0);
@@ -141,6 +141,18 @@ BOOST_AUTO_TEST_CASE(every_value_of_a_menu_fits_its_field) {
              {"EnvelopeMode", "Lfo1Wave", "Lfo1Sync", "Lfo1Restart", "Lfo1Polarity", "LfoGWave", "DelayLeft",
               "VoicePriority", "VoiceTrsp", "ArpSync", "ArpOrder", "ArpLoop", "VoiceMode", "Voices"})
             check(editor.find(name), editor.find(name + std::string("Arrow")).getBounds().x);
+
+        AM_Context& context = *editor.viewMan().getContext(); // as the header says them
+        context.setFont((editor.data / "Data/Fonts/Roboto-Medium.ttf").c_str());
+        context.setFontSize(13);
+        for (int i = 0; i < editor.interface().getNumParameters(false); ++i)
+            if (const AM_ParamInfo* const parameter = editor.interface().getParameterInfo(i, false);
+                parameter && parameter->has(AM_ParamFlag_Automatable)) {
+                const std::string text = parameter->name + std::string(": controller forgotten");
+                BOOST_TEST(context.getTextWidth(text) / context.getScale() <
+                               editor.find("TouchedName").getBounds().width - 4,
+                           text);
+            }
     }
 }
 
@@ -173,7 +185,7 @@ BOOST_AUTO_TEST_CASE(what_is_touched_shows_its_value_over_the_name_of_the_preset
         BOOST_TEST(editor.viewMan().getInfo(0).info == value);
         BOOST_TEST((atRest != editor.desktop.picture));
         for (const auto& [place, behind] : {std::pair("TouchedName", "PresetName"), {"TouchedValue", "PresetField"}})
-            BOOST_TEST(editor.viewMan().getRootControl()->getControlInPoint(editor.on(place, 0.9f)) ==
+            BOOST_TEST(editor.viewMan().getRootControl()->getControlInPoint(editor.on(place, 0.5f)) ==
                        &editor.find(behind)); // the list of presets is in reach all the time
     }
     BOOST_TEST(editor.viewMan().getInfo(0).title == editor.parameter("main:#Chrs").name);
