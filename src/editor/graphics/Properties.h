@@ -140,7 +140,7 @@ struct AM_ControlPropertyDesc {
     std::string getText() const;
     /// Takes what a skin says. A choice outside the list or the limits gives the default, "yes" is no "YES".
     void setText(std::string_view text) const;
-    /// The same, but for what its line in a skin can't say.
+    /// The same from a line of a skin, where `neverClears` counts.
     void readLine(std::string_view text) const;
     /// What a reference leads to.
     AM_GuiObject* getObject() const { return kind == Reference ? access->getObject() : nullptr; }

@@ -4,7 +4,6 @@
 #include "editor/graphics/PixelMath.h"
 #include "editor/graphics/VectorMath.h"
 
-#include <algorithm>
 #include <numbers>
 #include <vector>
 

@@ -75,7 +75,7 @@ BOOST_AUTO_TEST_CASE(texts_come_back_as_typed) {
         BOOST_TEST(readSkinValue(line.getValue({"value", AM_ScriptAttribute::Text}, count)) == text);
         BOOST_TEST(line.getNumWords() == 5);
     }
-    BOOST_TEST(skinValue("http://x.org") == "http:/''/x.org"); // older editors know no codes
+    BOOST_TEST(skinValue("http://x.org") == "http:/''/x.org"); // begins no comment, and needs no code
 }
 
 BOOST_AUTO_TEST_CASE(value_names) {
