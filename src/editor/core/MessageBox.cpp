@@ -36,15 +36,15 @@ std::string makeControl(const char* type, const std::string& name, const std::st
 constexpr float k_TextWidth = 266, k_LineHeight = 16; // as in the dialogs
 
 /// For skins that have no face for it; they don't save this one.
-constexpr char k_Face[] = "GRAPHIC type='rounded rect' name='messageBox'\n"
-                          "GR_PROPERTY graphic='messageBox' name='colour' id='0' value='defaultBackground'\n"
-                          "GR_PROPERTY graphic='messageBox' name='colour' id='1' value='defaultBorder'";
+constexpr char k_Face[] = "GRAPHIC type='rounded rect' name='*i*MessageBox'\n"
+                          "GR_PROPERTY graphic='*i*MessageBox' name='colour' id='0' value='defaultBackground'\n"
+                          "GR_PROPERTY graphic='*i*MessageBox' name='colour' id='1' value='defaultBorder'";
 
 /// Looks like the dialogs: a panel in the skin's colours, its buttons in a row that ends at the lower right corner.
 std::string makeSkin(const std::vector<BoxButton>& buttons) {
     static const std::string box = "ModalMessageBoxPane";
     std::string text =
-        k_Face + makeControl("Pane", box, "168 98 290 84", "*placeholder*", {}, {{"graphics", "messageBox"}});
+        k_Face + makeControl("Pane", box, "168 98 290 84", "*placeholder*", {}, {{"graphics", "*i*MessageBox"}});
     text += makeControl("Label", "ModalMessageHeadlineLabel", "12 2 266 22", box, {"none", "defaultText"},
                         {{"labeltext", "headline"}, {"FontSize", "11.00"}, {"FontAlignment", "0"}});
     text += makeControl("Label", "ModalMessageMessageLabel", "12 27 266 16", box, {"none", "defaultText"},
@@ -58,7 +58,7 @@ std::string makeSkin(const std::vector<BoxButton>& buttons) {
         const std::string name = AM_STD::formatText("ModalMessage%sButton", button.role);
         text += makeControl("Button On-Off", name, std::to_string(x) + " 52 64 20", box,
                             {"none", "none", "none", "none", "none"},
-                            {{"graphics", "messageBox"}, {"ActionID", button.command}});
+                            {{"graphics", "*i*MessageBox"}, {"ActionID", button.command}});
         text += makeControl("Label", AM_STD::formatText("ModalMessage%sLabel", button.role), "0 0 64 20", name,
                             {"none", "defaultText"},
                             {{"labeltext", button.label}, {"parentLabel", "yes"}, {"clickThrough", "yes"}});
