@@ -11,18 +11,19 @@
 
 using namespace std::chrono_literals;
 
-/// What is locked, and what belongs to the instance alone, but for what any open editor changes.
+/// What is locked, and what belongs to the instance alone, but for what any open editor or block of sound changes.
 static std::string describeOwnSettings(AM_AudioMan& engine) {
     const std::lock_guard guard(engine.getInstanceLock()); // hosts may call on several threads
-    const AM_ParamInfo* const changedByEditors[] = {engine.findParameterInfo("PCore", "UI_op"),
-                                                    engine.findParameterInfo("PCore", "PAGE")};
+    const AM_ParamInfo* const changing[] = {engine.findParameterInfo("PCore", "UI_op"),
+                                            engine.findParameterInfo("PCore", "PAGE"),
+                                            engine.findParameterInfo("PCore", "Slice")};
     std::string text;
     for (int i = 0; i < engine.getNumParameters(false); ++i) {
         const AM_ParamInfo* const info = engine.getParameterInfo(i, false);
         if (info->has(AM_ParamFlag_Locked))
             text += "lock " + std::to_string(i) + "\n";
         if (!info->has(AM_ParamFlag_Instance) || info->has(AM_ParamFlag_NotSaved) ||
-            std::find(std::begin(changedByEditors), std::end(changedByEditors), info) != std::end(changedByEditors))
+            std::find(std::begin(changing), std::end(changing), info) != std::end(changing))
             continue;
         if (const auto* const bytes = static_cast<const char*>(engine.getParameterText(i)))
             text.append(bytes, strnlen(bytes, static_cast<size_t>(info->capacity()))) += '\n';

@@ -356,6 +356,8 @@ BOOST_FIXTURE_TEST_CASE(locks_and_settings_come_with_the_song_and_hold_against_l
         BOOST_TEST(instance.holds("GScale=2")); // the editor's size
     }
     for (const Instance& late : lateOnes) {
+        late.host->start(); // songs also come to instances that play already
+        renderPeak(*late.host, 20);
         late.host->setState("Dear diary, today I have learnt to play the organ.\n");
         std::string own = late.host->getState();
         own.replace(own.find("UI_op=0"), 7, "UI_op=1"); // saved by somebody who had the editor open
