@@ -236,7 +236,7 @@ void* AM_CircuitObject::getParameterPointer(int index) {
 void AM_CircuitObject::parameterChanged(int index, float& value, float sampleRate) {
     if (index < builtInPorts) {
         if (index == k_Randomize && value != 0 && firstChild) {
-            std::printf("randomizing...\n");
+            AM_STD::debugLog("randomizing...");
             getFirstChildObject()->randomizeAll(getParameters()->random);
         }
         return;

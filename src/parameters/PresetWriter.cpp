@@ -59,14 +59,14 @@ private:
 PresetWriter::PresetWriter(AM_ParaMan& manager, const AM_StateScope& scope)
     : manager(manager), provider(*manager.owner), selectedModule(scope.module),
       isVerbose(manager.getCoreInteger(k_PatchFormat) == 2) {
+    if (selectedModule)
+        std::printf("ParaMan selectedModule: %d\n", selectedModule);
     std::lock_guard guard(manager.owner->getInstanceLock());
     patchVersion = manager.owner->getProcessContext()->patchVersion;
     for (int i = 0; i < PresetMeta::numTexts; ++i)
         metaTexts[i] = manager.getCoreText(PresetMeta::parameters[i]);
     rememberOrigin();
 
-    if (selectedModule)
-        std::printf("ParaMan selectedModule: %d\n", selectedModule);
     uint32_t excluded = AM_ParamFlag_Hidden | AM_ParamFlag_NotSaved;
     if (!scope.instanceSettings)
         excluded |= AM_ParamFlag_Instance;
