@@ -48,6 +48,7 @@ BOOST_AUTO_TEST_CASE(it_introduces_itself) {
     BOOST_TEST(host.getText(toPlugin::getVendorString) == "orvi");
     BOOST_TEST(host.call(toPlugin::getVendorVersion) == 0x10201);
     BOOST_TEST(host.call(toPlugin::getPlugCategory) == categorySynth);
+    BOOST_TEST(host.getText(toPlugin::getParameterLabel, 0) == "unit");
     BOOST_TEST(effect.uniqueID == 0x5175696C);
     BOOST_TEST(effect.numPrograms == 1);
     BOOST_TEST(effect.numInputs == 2);
