@@ -21,12 +21,17 @@ std::string getChecksum(const std::string& content) {
 }
 
 constexpr const char* ownFile = "own"; // no checksum: made by the user
+constexpr const char* unfinished = ".new";
 
 } // namespace
 
 ShippedCopies::ShippedCopies(const std::string& listPath, const std::string& sourceListPath, bool isSameUser)
     : listPath(listPath), list(readList(listPath)), sourceList(readList(sourceListPath)), isSameUser(isSameUser),
-      hasList(isThere(listPath)) {}
+      hasList(isThere(listPath)) {
+    std::ifstream file(listPath + unfinished);
+    for (std::string line; std::getline(file, line);)
+        announced.insert(line);
+}
 
 ShippedCopies::List ShippedCopies::readList(const std::string& path) {
     List list;
@@ -42,11 +47,25 @@ int ShippedCopies::saveList() const {
     std::string text;
     for (const auto& [name, checksum] : list)
         text += name + (checksum.empty() ? "" : "\t" + checksum) + "\n";
-    return platform::replaceFile(listPath, text);
+    const int error = platform::replaceFile(listPath, text);
+    if (!error)
+        platform::removeFile(listPath + unfinished);
+    return error;
 }
 
-/// A link to a folder stays one, as it can lead in circles.
 bool ShippedCopies::update(const fs::path& source, const fs::path& target, const fs::path& name) {
+    std::vector<File> files;
+    bool isComplete = updateFolder(source, target, name, files);
+    if (!announce(files))
+        return false;
+    for (const File& file : files)
+        isComplete = updateFile(file) && isComplete;
+    return isComplete;
+}
+
+/// Makes the folders and finds what goes into them. A link to a folder stays one, as it can lead in circles.
+bool ShippedCopies::updateFolder(const fs::path& source, const fs::path& target, const fs::path& name,
+                                 std::vector<File>& files) {
     bool isComplete = true;
     std::error_code error;
     if (const std::string folder = name / ""; !contains(folder)) {
@@ -60,9 +79,9 @@ bool ShippedCopies::update(const fs::path& source, const fs::path& target, const
         if (entry.name.starts_with('.'))
             continue;
         if (!fs::is_directory(from, error)) {
-            isComplete = updateFile(from, to, entryName) && isComplete;
+            files.push_back({from, to, entryName});
         } else if (!fs::is_symlink(from, error)) {
-            isComplete = update(from, to, entryName) && isComplete;
+            isComplete = updateFolder(from, to, entryName, files) && isComplete;
         } else if (!contains(entryName)) {
             fs::create_directories(target, error);
             fs::create_directory_symlink(fs::canonical(from, error), to, error);
@@ -75,7 +94,33 @@ bool ShippedCopies::update(const fs::path& source, const fs::path& target, const
     return isComplete;
 }
 
-bool ShippedCopies::updateFile(const std::string& source, const fs::path& target, const std::string& name) {
+/// Whatever ends the update half way: what it has copied mustn't seem changed by the user afterwards.
+bool ShippedCopies::announce(const std::vector<File>& files) {
+    const size_t numBefore = announced.size();
+    for (const File& file : files) {
+        std::string content;
+        if (platform::readFile(file.source, content) != 0)
+            continue;
+        const std::string checksum = getOrigin(file.name, content);
+        if (const auto known = list.find(file.name); known == list.end() || known->second != checksum)
+            announced.insert(file.name + '\t' + checksum);
+    }
+    std::string text;
+    for (const std::string& line : announced)
+        text += line + '\n';
+    return announced.size() == numBefore || platform::replaceFile(listPath + unfinished, text) == 0;
+}
+
+/// The checksum that the list is to hold.
+std::string ShippedCopies::getOrigin(const std::string& name, const std::string& content) const {
+    if (sourceList.empty() || !isSameUser)
+        return getChecksum(content);
+    const auto original = sourceList.find(name);
+    return original != sourceList.end() ? original->second : ownFile;
+}
+
+bool ShippedCopies::updateFile(const File& file) {
+    const auto& [source, target, name] = file;
     std::string shipped, present;
     if (platform::readFile(source, shipped) != 0)
         return true; // not meant for him
@@ -86,27 +131,19 @@ bool ShippedCopies::updateFile(const std::string& source, const fs::path& target
 
     if (existed && platform::readFile(target, present) != 0)
         return true; // nobody knows what would be lost
-    const auto original = sourceList.find(name);
-    std::string checksum = original != sourceList.end() ? original->second
-                           : sourceList.empty()         ? getChecksum(shipped)
-                                                        : ownFile;
     // An empty file is what a killed program has left.
-    if (present != shipped && !present.empty()) {
+    if (present != shipped && !present.empty() && !announced.contains(name + '\t' + getChecksum(present))) {
         const std::string before = known != list.end() ? known->second : hasList ? ownFile : "";
-        if (before.empty() ? checksum == ownFile || !keepOld(target, present) : before != getChecksum(present))
+        const auto original = sourceList.find(name);
+        const bool isShipped = sourceList.empty() || (original != sourceList.end() && original->second != ownFile);
+        if (before.empty() ? !isShipped || !keepOld(target, present) : before != getChecksum(present))
             return true;
     }
-    if (!isSameUser)
-        checksum = getChecksum(shipped);
     std::error_code error;
     fs::create_directories(target.parent_path(), error);
-    if (!existed || present != shipped) {
-        if (platform::replaceFile(target, shipped) != 0)
-            return existed;
-        if (hasList) // the update may end here, and what it has replaced mustn't seem changed by the user
-            std::ofstream(listPath, std::ios::app) << name << '\t' << checksum << '\n';
-    }
-    list[name] = checksum;
+    if ((!existed || present != shipped) && platform::replaceFile(target, shipped) != 0)
+        return existed;
+    list[name] = getOrigin(name, shipped);
     return true;
 }
 
@@ -114,9 +151,10 @@ bool ShippedCopies::keepOld(const fs::path& path, const std::string& content) {
     fs::path old = path;
     if (path.parent_path().filename() == "MIDI Programs") // whose numbers follow from their order
         old = path.parent_path().parent_path() / path.filename();
+    std::string present; // an update that ended half way may have kept it already
     do
         old.replace_filename(old.stem().string() + " (old)" + old.extension().string());
-    while (isThere(old));
+    while (isThere(old) && (platform::readFile(old, present) != 0 || present != content));
     if (platform::replaceFile(old, content) != 0)
         return false;
     oldFiles.push_back(old);

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -29,7 +30,16 @@ public:
     int saveList() const;
 
 private:
-    bool updateFile(const std::string& source, const std::filesystem::path& target, const std::string& name);
+    struct File {
+        std::string source;
+        std::filesystem::path target;
+        std::string name;
+    };
+    bool updateFolder(const std::filesystem::path& source, const std::filesystem::path& target,
+                      const std::filesystem::path& name, std::vector<File>& files);
+    bool announce(const std::vector<File>& files);
+    std::string getOrigin(const std::string& name, const std::string& content) const;
+    bool updateFile(const File& file);
     bool keepOld(const std::filesystem::path& path, const std::string& content);
 
     /// By name: the checksum of what a file held when it was shipped. Lists of earlier versions don't have it.
@@ -41,5 +51,6 @@ private:
     const List sourceList;
     const bool isSameUser;
     const bool hasList;
+    std::set<std::string> announced; // lines of the list as updates want it that haven't ended yet
     std::vector<std::string> oldFiles;
 };

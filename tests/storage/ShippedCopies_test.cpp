@@ -1,4 +1,5 @@
 #include "storage/ShippedCopies.h"
+#include "support/FullDisk.h"
 #include "support/Sandbox.h"
 #include "support/SomebodyElse.h"
 
@@ -41,6 +42,30 @@ BOOST_AUTO_TEST_CASE(an_update_replaces_what_the_user_has_left_alone) {
         for (const char* name : {"changed.v2o", "made.v2o"})
             BOOST_TEST(installation.readOwn(name) == "his", name);
         BOOST_TEST(!std::filesystem::exists(installation.path / "own/deleted.v2o"));
+    }
+}
+
+BOOST_AUTO_TEST_CASE(after_an_update_that_ended_half_way_nothing_old_stays) {
+    enum { Nothing, Files, FilesAndList };
+    for (const int before : {Nothing, Files, FilesAndList}) {
+        const Installation installation;
+        if (before != Nothing)
+            installation.update("1", {"a.v2o", "large.v2o"});
+        if (before == Files)
+            std::filesystem::remove(installation.path / "list.txt");
+        for (const char* name : {"a.v2o", "new.v2o"})
+            installation.write(std::string("shipped/") + name, "2");
+        installation.write("shipped/large.v2o", std::string(5000, '2'));
+        {
+            const FullDisk disk(1000);
+            ShippedCopies(installation.path / "list.txt")
+                .update(installation.path / "shipped", installation.path / "own");
+        }
+        installation.update("3", {"a.v2o", "large.v2o", "new.v2o"});
+        for (const char* name : {"a.v2o", "large.v2o", "new.v2o"})
+            BOOST_TEST(installation.readOwn(name) == "3", name);
+        const std::filesystem::directory_iterator own(installation.path / "own");
+        BOOST_TEST(std::distance(begin(own), end(own)) == (before == Files ? 5 : 3)); // with the two "(old)"
     }
 }
 
