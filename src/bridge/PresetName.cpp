@@ -28,6 +28,11 @@ PresetNameParts splitPresetName(const std::string& text) {
     return {text.substr(0, name.size()), text.substr(name.size() + 1)};
 }
 
+std::string_view cutProgramNumber(std::string_view name) {
+    const size_t end = std::min(name.find_first_not_of("0123456789:"), name.size());
+    return name.substr(end).starts_with(' ') && name.find(':') < end ? name.substr(end + 1) : name;
+}
+
 bool isProgramNameOf(std::string_view program, std::string_view presetName) {
     constexpr size_t longestProgram = 63;
     constexpr std::string_view shortened = "..."; // behind 19 characters

@@ -18,5 +18,8 @@ struct PresetNameParts {
 };
 PresetNameParts splitPresetName(const std::string& text);
 
+/// The preset's name in that of a MIDI program, which has bank and number in front: "1:0 Cello".
+std::string_view cutProgramNumber(std::string_view name);
+
 /// Whether the host's program is called by the preset's name or by the beginning of it, which is all that hosts keep.
 bool isProgramNameOf(std::string_view program, std::string_view presetName);

@@ -77,7 +77,8 @@ PresetListItem* AM_View_Interface::getCurrentPreset(const char* listName) {
     if (const PresetFolder* const own = isMainList ? getFolderOfSound() : nullptr;
         own && own != list->getCurrentFolder())
         return nullptr;
-    PresetListItem* const item = doesPresetExist(list->presetName, list->presetExtension.c_str(), listName);
+    PresetListItem* const item =
+        doesPresetExist(cutProgramNumber(list->presetName), list->presetExtension.c_str(), listName);
     const bool isInitial = isMainList && list->presetName == k_InitialPreset;
     return item || !isInitial ? item : doesPresetExist(k_InitialFile, "v2o", listName);
 }
@@ -152,7 +153,7 @@ bool AM_View_Interface::readPresetFolders(ModulePresetList& list, const char* li
         debugLog("AM_FileErr %d AM_View_Interface::scanPresetFolders local", error);
         return false;
     }
-    auto root = std::make_unique<PresetFolder>(folder, 0, "Local");
+    auto root = std::make_unique<PresetFolder>(folder, 0, PresetFolder::rootName);
     root->scan();
     list.setPresetFolders(std::move(root));
     list.createTaggers();
@@ -209,7 +210,9 @@ PresetFolder* AM_View_Interface::getSaveFolder(const ModulePresetList& list) {
     if (PresetFolder* const chosen = list.findFolder(chosenFolder))
         return chosen;
     PresetFolder* const own = getFolderOfSound();
-    return own ? own : list.getPresetFolders();
+    const std::string file = getCoreText("PFile");
+    const bool isMidiProgram = cutProgramNumber(file) != file; // a new preset beside it would shift the others' numbers
+    return own && !isMidiProgram ? own : list.getPresetFolders();
 }
 
 void AM_View_Interface::choosePresetFolder(PresetFolder& folder, const char* listName) {

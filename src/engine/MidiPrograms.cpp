@@ -10,6 +10,7 @@
 #include "parameters/ParaMan.h"
 #include "parameters/PresetMeta.h"
 #include "storage/Filesystem.h"
+#include "storage/PresetFolder.h"
 #include "storage/PresetListItem.h"
 
 #include <algorithm>
@@ -19,6 +20,7 @@ using AM_STD::debugLog;
 
 namespace {
 
+constexpr std::string_view presetFolder = "/patches";
 constexpr const char* programFolder = "/patches/MIDI Programs";
 constexpr const char* bankCacheFile = "/patches/MIDI Programs/Midi.Bank.Cache.txt";
 constexpr size_t maxName = 62;
@@ -72,7 +74,9 @@ void AM_AudioMan::createMidiBank(const std::vector<AM_FilePath>& files, int bank
             continue;
         std::string name = AM_STD::formatText("%d:%d %s", bank, program, path.filename().c_str());
         setPresetFileName(name.c_str());
-        paraMan->setCoreText(k_PatchFolder, ""); // a new preset beside the programs would shift their numbers
+        std::string folder = path.parent_path().c_str('/'); // the preset may say where it was before somebody copied it
+        folder.replace(0, presetFolder.size(), PresetFolder::rootName);
+        paraMan->setCoreText(k_PatchFolder, folder.c_str());
         AM_STD::removeExtension(name, k_PresetExtensions);
         programs.push_back({cutText(name, maxName), bank, program, parameterInterface->getParameterList()});
     }

@@ -11,6 +11,7 @@
 class PresetFolder {
 public:
     static constexpr int maxDepth = 8; // folders of this depth and deeper aren't shown
+    static constexpr const char* rootName = "Local";
 
     /// Without a display name it is the folder's own.
     PresetFolder(const AM_Directory& folder, int depth, const char* displayName = nullptr);

@@ -536,7 +536,7 @@ BOOST_AUTO_TEST_CASE(values_can_be_written_as_a_patch_document) {
 }
 
 /// Else whoever changes and saves one would lose the preset, or what he has saved before. Beside the programs it would
-/// shift their numbers.
+/// shift their numbers. The browser and the arrows go on from the program itself.
 BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
     write("MIDI Programs/Cello.v2o", presetText(1));
     write("MIDI Programs/Flute.v2o", presetText(2));
@@ -551,6 +551,9 @@ BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
         studio->host.programName = "0:0 Cello";
         view.presentPresetChanged();
         BOOST_TEST(view.getPresetDisplayName(nullptr) == "0:0 Cello");
+        view.showFolderOfPreset();
+        BOOST_REQUIRE(view.getCurrentPreset(nullptr));
+        BOOST_TEST(view.getCurrentPreset(nullptr)->getName() == "Cello");
         BOOST_TEST(view.getSavePath("0:0 Cello", nullptr) != view.getFileOfSound());
         BOOST_TEST(view.savePresetFile("0:0 Cello", nullptr, false) == !isThere);
     }

@@ -100,4 +100,19 @@ BOOST_AUTO_TEST_CASE(a_lone_file_is_no_bank) {
     BOOST_TEST(!engine.setMidiProgram(0, nullptr));
 }
 
+/// Whatever the preset remembers of the place that it was copied from.
+BOOST_AUTO_TEST_CASE(a_program_knows_its_own_folder) {
+    const ProductFolders folders;
+    for (const char* folder : {"", "Pads/"})
+        folders.write(folders.presets + "MIDI Programs/" + folder + "Cello.v2o",
+                      "#AM=" + folders.name + "\n#cm=PCore\nPFold=0\nPFile=1\n#cm=Mod\nUnit=0.5\n");
+    Product engine(folders);
+    for (const auto& [bank, folder] : {std::pair(0, "Local/MIDI Programs"), std::pair(1, "Local/MIDI Programs/Pads")}) {
+        engine.setParameterText(engine.getParameterIndex("PCore", "PFold"), "Local/Basses", 13);
+        engine.turn(0, bank);
+        BOOST_TEST(engine.setMidiProgram(0, nullptr));
+        BOOST_TEST(engine.getText("PFold") == folder);
+    }
+}
+
 BOOST_AUTO_TEST_SUITE_END()
