@@ -3,12 +3,18 @@
 #include "bridge/EditorClient.h"
 #include "engine/AudioMan.h"
 #include "foundation/Log.h"
+#include "foundation/Text.h"
 #include "storage/ModulePresetList.h"
 
-#include <algorithm>
 #include <chrono>
 
 using AM_STD::debugLog;
+
+/// Some disks don't care for case.
+static std::string getKey(std::string path) {
+    AM_STD::toLower(path.data(), path.c_str());
+    return path;
+}
 
 PresetConversion::PresetConversion(std::unique_ptr<AM_AudioMan> newEngine, std::vector<AM_String> newFiles, int format)
     : engine(std::move(newEngine)), view(*this), files(std::move(newFiles)) {
@@ -18,6 +24,8 @@ PresetConversion::PresetConversion(std::unique_ptr<AM_AudioMan> newEngine, std::
     const ModulePresetList* const list = view.getModulePresetList(nullptr);
     if (PresetFolder* const folder = list ? list->findFolder(AM_File(files.front()).getParentPath()) : nullptr)
         view.choosePresetFolder(*folder, nullptr);
+    for (const AM_String& file : files)
+        taken.insert(getKey(toDiskPath(file)));
 }
 
 PresetConversion::~PresetConversion() = default;
@@ -26,20 +34,22 @@ void PresetConversion::convertNext() {
     count += convert(AM_File(files[next++]));
 }
 
-/// What can't be read is left alone, and what would replace another one of the presets. Whatever else the new file
-/// replaces is kept, be it the old one itself.
+/// What can't be read is left alone, and what would replace another one of the presets, be it new. Whatever else the
+/// new file replaces is kept, be it the old one itself.
 bool PresetConversion::convert(const AM_File& file) {
     const PresetListItem preset(std::make_unique<AM_File>(file));
     const std::string& name = preset.getName();
     debugLog("PresetConvertAction %s", name);
-    const AM_String target = fromDiskPath(view.getSavePath(name, nullptr));
-    if (!(target == file.getPath()) && std::find(files.begin(), files.end(), target) != files.end()) {
-        view.getSaveReport().addFailure(toDiskPath(target), "another of these presets has that name");
+    const std::string source = toDiskPath(file.getPath()), target = view.getSavePath(name, nullptr);
+    if (target != source && taken.contains(getKey(target)) && AM_FileObject(fromDiskPath(target)).getType() != 0) {
+        const std::string targetName = target.substr(target.rfind('/') + 1);
+        view.getSaveReport().addFailure(source, "\"" + targetName + "\" is another one of these presets");
         return false;
     }
     if (!view.loadPresetFile(preset, nullptr, true))
         return false;
     view.setPresetDisplayName(name, preset.getExtension()); // it is no copy under another name
+    taken.insert(getKey(target));
     return view.backUpPreset(name, nullptr) && view.savePresetFile(name, nullptr, true, true);
 }
 

@@ -3,6 +3,8 @@
 #include "bridge/EditorHost.h"
 #include "bridge/ViewInterface.h"
 
+#include <set>
+
 /// Saves presets of one folder again in another format. It has an engine of its own, so that nothing which the player
 /// hears, has locked or automates gets into them, and none of them into his song.
 class PresetConversion final : EditorHost {
@@ -33,6 +35,7 @@ private:
     std::unique_ptr<AM_AudioMan> engine;
     AM_View_Interface view;
     std::vector<AM_String> files;
+    std::set<std::string> taken; // by these files and the new ones
     size_t next = 0;
     int count = 0;
 };

@@ -435,6 +435,22 @@ BOOST_AUTO_TEST_CASE(conversion_replaces_nothing_else) {
     BOOST_TEST(browser.name() == "B.v2o");
 }
 
+/// Here by characters that names of new files don't have; two formats can have one name as well.
+BOOST_AUTO_TEST_CASE(presets_that_would_get_the_same_new_file_stay_apart) {
+    Browser browser;
+    browser.writePreset("A:1.v2o", 8);
+    browser.writePreset("A_1.v2o", 9);
+    browser.interface().setSaveFormat(AM_Save_HostProgram);
+    browser.refresh();
+    browser.choose(browser.preset(0), 's');
+    browser.choose(browser.preset(0), 'c');
+    while (!browser.viewMan().getCurrentMessageBox())
+        browser.tick();
+    BOOST_TEST(browser.read(browser.presets() / "A_1.fxp").find("\nTune=8.00") != std::string::npos);
+    BOOST_TEST(!browser.exists("A_1.fxp.bak0"));
+    BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"A_1.v2o\" couldn't be written"));
+}
+
 BOOST_AUTO_TEST_CASE(conversion_keeps_the_author) {
     Browser browser;
     browser.write(browser.presets() / "A.v2o", "/*@meta\n\nAuthor:\n'Quillane'\n\n*/\n" + presetText(1));
