@@ -295,6 +295,7 @@ void GradientUndo::undo() {
         return;
     added->unlink();
     removed.reset(added.get());
+    removed->setHost(nullptr); // menus would still offer it
     showChange(gradient.get());
 }
 

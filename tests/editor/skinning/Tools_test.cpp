@@ -180,9 +180,16 @@ BOOST_FIXTURE_TEST_CASE(gradients_get_rows_of_fields, Author) {
     click("*i*ColourEditor", platform::ModifierShift);
     choose("add Gradient Element");
     BOOST_TEST(find("*i*GradientLab").getBounds().height == height + 90);
+    AM_Tree* gradient = viewMan().getFirstColour();
+    while (gradient->getNext())
+        gradient = gradient->getNext();
+    const std::string added = gradient->getFirstChild()->getNext()->getName();
     viewMan().undo();
     BOOST_TEST(find("*i*GradientLab").getBounds().height == height);
     BOOST_TEST(!find("*i*ColSlider_3_5").isVisible());
+    click("One", platform::ModifierSecondary);
+    BOOST_TEST(findEntry("Colours/Border/" + added) < 0);
+    viewMan().getOverlays().closeMenu();
     viewMan().redo();
     BOOST_TEST(find("*i*GradientLab").getBounds().height == height + 90);
     click("*i*ColourEditor", platform::ModifierShift);
