@@ -198,18 +198,26 @@ const char* AM_ViewMan::getImageCategoryName(int index) {
     return k_ImageCategories[index >= 0 && index < getNumImageCategories() ? index : 0];
 }
 
+using GraphicsByName = std::unordered_map<std::string_view, const AM_Graphic*>;
+
+/// In the order of AM_Graphic::findGraphic: the first one of a name is what a skin means by it.
+static void collectByName(const AM_Graphic* graphic, int themeIndex, GraphicsByName& found) {
+    for (; graphic; graphic = graphic->getNextGraphic()) {
+        if (graphic->getThemeIndex() == themeIndex)
+            found.try_emplace(graphic->getName(), graphic);
+        collectByName(graphic->getFirstFrame(), themeIndex, found);
+    }
+}
+
 void AM_ViewMan::addImageMenuItems(ControlMenu& menu, int parent, const std::function<void(AM_Graphic*)>& choose) {
     std::vector<int> menus = {parent};
     for (int i = 1; i < getNumImageCategories(); i++)
         menus.push_back(menu.addSubMenu(getImageCategoryName(i), parent));
-    std::unordered_map<std::string_view, const AM_Graphic*> found; // as the skin will find them
+    GraphicsByName found;
     for (const int theme : {currentThemeIndex, 0})
-        for (const AM_Graphic* graphic = getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
-            if (graphic->getThemeIndex() == theme)
-                found.try_emplace(graphic->getName(), graphic);
+        collectByName(getFirstGraphic(), theme, found);
     for (AM_Graphic* graphic = getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
-        if (const auto own = found.find(graphic->getName());
-            graphic->getStateFlag() && own != found.end() && own->second == graphic) {
+        if (graphic->getStateFlag() && found[graphic->getName()] == graphic) {
             const int category = graphic->getPath();
             const bool isKnown = category >= 0 && category < getNumImageCategories();
             menu.add(

@@ -264,11 +264,13 @@ BOOST_AUTO_TEST_CASE(lines_without_effect_are_told_and_kept) {
 
 BOOST_AUTO_TEST_CASE(menus_offer_the_images_that_the_skin_will_find) {
     close();
-    write(theme.parent_path().parent_path() / "Images/star.png", "");
+    for (const char* const image : {"star.png", "moon.png", "Animations/Night/moon.png"})
+        write(theme.parent_path().parent_path() / "Images" / image, "");
     open();
     for (const bool isItsTheme : {false, true}) {
         click(on("Skin", 0.9f, 0.9f), platform::ModifierSecondary);
         BOOST_TEST((findEntry("Graphics/PaneBackground/star") > 0) == isItsTheme);
+        BOOST_TEST(findEntry("Graphics/PaneBackground/moon") < 0); // the skin would find the frame of that name
         chooseSkin("Anna’s");
     }
 }
