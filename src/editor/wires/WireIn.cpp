@@ -89,7 +89,8 @@ void AM_View_WireIn::showValue(int newValue) {
             source->setWireColour(getColour(k_WireColourSlot));
     } else {
         getViewMan()->removeFromControlOrder(this);
-        setProxy(nullptr);
+        if (value == 0) // a source without a plug in this skin keeps its chain
+            setProxy(nullptr);
     }
     updateWirePath();
     updateWiresFrom(*this);
@@ -337,15 +338,15 @@ void AM_View_WireIn::sourceMoved(const char* plugName) {
 void AM_View_WireIn::proxyMoved(AM_View_WireIn& from, AM_View_WireIn* to) {
     // When it is told that its proxy has got another source, it still has the old one.
     if (to == &from ? proxy.get() == &from : getProxy() == &from) {
-        if (!to || !to->source) {
+        if (!to || to->value == 0) {
             disconnect();
             return;
         }
         AM_STD::debugLog("from %s", from.getName());
         setProxy(to);
         AM_STD::debugLog("to %s", to->getName());
-        const ControlRef<AM_View_WireOut> newSource = to->source;
-        wireUp(newSource->getName());
+        if (to->source)
+            wireUp(to->source->getName());
     } else if (to == this) {
         setProxy(from.getProxy());
         updateWirePath();

@@ -55,7 +55,6 @@ bool AM_View_WireIn::mouseDown(AM_Point point, int modifiers) {
         endDragged = true;
     } else {
         desk->newWireFromInput = true;
-        setProxy(nullptr);
         pickNextWireColour();
         startPoint = bounds.getCentre();
         getViewMan()->addToControlOrder(this);

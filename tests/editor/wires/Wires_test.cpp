@@ -151,12 +151,16 @@ BOOST_AUTO_TEST_CASE(presets_say_who_follows_whom) {
     tick(2);
     BOOST_TEST(wires() == "1 1<0 1 2");
     // A source without a plug in this skin
-    set("Edit:S0", 3);
-    set("Edit:S1", 3);
-    tick(2);
+    for (const char* const source : {"Edit:S0", "Edit:S1", "Edit:S2"})
+        set(source, 3);
+    const std::string chain = item(1, 0) + item(2, 1);
+    setText("Edit:WSeq", chain);
+    set("Edit:S1", 3); // once more
     drag("Wire@LFO", "W3");
-    BOOST_TEST(wires() == "3 3<0 1 1");
-    BOOST_TEST(getText("Edit:WSeq") == item(1, 0));
+    click("W1");
+    tick(2);
+    BOOST_TEST(wires() == "3 3<0 3<1 1");
+    BOOST_TEST(getText("Edit:WSeq") == chain);
 }
 
 /// The wire that is copied can have lost its source by the time of the release.
