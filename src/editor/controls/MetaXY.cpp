@@ -315,11 +315,12 @@ void AM_View_MetaXY::receiveMessage(AM_Object* sender, int message, int number, 
 
 void AM_View_MetaXY::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
+    constexpr SkinLine always{.written = SkinLine::Always};
     // With a display everything is written, and the sensitivities by two names.
     const SkinLine line{.written = displayMode != k_NoDisplay ? SkinLine::Always : SkinLine::IfChanged};
     const SkinLine second{.written = displayMode != k_NoDisplay ? SkinLine::Always : SkinLine::Never};
     rows.insert(rows.end(), {{"displayMode", &displayMode, 0, 3, 0},
-                             {"displayLineWidth", &displayLineWidth, 0.1f, 5, 1.5f, 0.01f, line},
+                             {"displayLineWidth", &displayLineWidth, 0.1f, 5, 1.5f, 0.01f, always},
                              {"displayPaddingSides", &displayPaddingSides, 0, 50, 0, 0.1f, line},
                              {"displayPaddingHigh", &displayPaddingHigh, 0, 50, 0, 0.1f, line},
                              {"sensitivityX", &sensitivityX, 0.1f, 10, 1, 0.1f},
