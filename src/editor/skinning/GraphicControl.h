@@ -20,7 +20,6 @@ public:
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
-    bool setProperty(std::string_view name, int id, std::string_view value) override;
     void getProperties(PropertyRows& rows) override;
 
 private:
