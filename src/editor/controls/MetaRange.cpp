@@ -164,13 +164,12 @@ void AM_View_MetaRange::mouseDrag(AM_Point point) {
 void AM_View_MetaRange::mouseDoubleClick(AM_Point, int) {
     if (isInEditMode())
         return getViewMan()->startTextInput(this, 31, "", 0, false);
-    if (!target)
-        cycle = 0;
+    const int step = target ? cycle.load() : 0;
     const float down = target ? target->minValue - targetValue : 0, up = target ? target->maxValue - targetValue : 0;
     const float values[3][2] = {{offsets[k_Upper].defaultValue, offsets[k_Lower].defaultValue}, {down, up}, {up, down}};
-    setPortValue(k_Upper, values[cycle][k_Upper]);
-    setPortValue(k_Lower, values[cycle][k_Lower]);
-    cycle = (cycle + 1) % 3;
+    setPortValue(k_Upper, values[step][k_Upper]);
+    setPortValue(k_Lower, values[step][k_Lower]);
+    cycle = (step + 1) % 3;
 }
 
 void AM_View_MetaRange::receiveMessage(AM_Object* sender, int message, int number, void* data) {
