@@ -117,10 +117,18 @@ void AM_View_Pane::makeCollapsible() {
 
 static constexpr float k_Tolerance = 5; // GUI units that a pane can reach below its parent
 
+float AM_View_Pane::getTakenHeight() const {
+    return takesHeight ? getOpenHeight(*this) : 0;
+}
+
+float AM_View_Pane::getOpenBottom() const {
+    return bounds.y + getOpenHeight(*this) - k_Tolerance;
+}
+
 /// How far it reaches below its parent while nothing there is collapsed.
 float AM_View_Pane::getReach() const {
     const AM_ViewControl* const around = getParentControl();
-    return around ? bounds.y + bounds.height - k_Tolerance - (around->getBounds().y + getOpenHeight(*around)) : 0;
+    return around ? getOpenBottom() - (around->getBounds().y + getOpenHeight(*around)) : 0;
 }
 
 /// Skins that were saved while a pane was collapsed hold its parent without it. So a pane that reaches below its parent
@@ -129,18 +137,31 @@ const AM_ControlTypeInfo* AM_View_Pane::getControlType() const {
     return collapsible && getReach() <= 0 ? &collapsibleTypeInfo : &typeInfo;
 }
 
+/// Collapsed panes take their height from their parent, the lowest first, as long as no open one gets out of it.
 void AM_View_Pane::updateCollapse(std::string_view layerName, bool isRead) {
     const bool wasCollapsed = std::exchange(collapsed, layerName == "-");
     AM_ViewControl* const around = getParentControl();
     if (!around || (collapsed == wasCollapsed && !isRead))
         return;
+    takesHeight |= isRead && getReach() > 0;
     AM_Rect box = around->getBounds();
-    if (isRead && getReach() > 0)
-        takenHeight = bounds.height;
-    if (!collapsed)
-        box.height += std::exchange(takenHeight, 0.f);
-    else if (takenHeight == 0 && bounds.y + bounds.height - k_Tolerance < box.y + box.height)
-        box.height -= takenHeight = bounds.height;
+    float lowestOpen = box.y;
+    std::vector<AM_View_Pane*> folded;
+    for (AM_ViewControl* child = around->getFirstChildControl(); child; child = child->getNextControl())
+        if (auto* const pane = dynamic_cast<AM_View_Pane*>(child); pane && pane->collapsible) {
+            box.height += pane->getTakenHeight();
+            pane->takesHeight = false;
+            if (pane->collapsed)
+                folded.push_back(pane);
+            else
+                lowestOpen = std::max(lowestOpen, pane->getOpenBottom());
+        }
+    std::sort(folded.begin(), folded.end(), [](auto* a, auto* b) { return a->getOpenBottom() > b->getOpenBottom(); });
+    for (AM_View_Pane* const pane : folded) {
+        const float bottom = box.y + box.height;
+        pane->takesHeight = pane->getOpenBottom() < bottom && lowestOpen <= bottom - getOpenHeight(*pane);
+        box.height -= pane->getTakenHeight();
+    }
     if (box != around->getBounds())
         around->setBounds(box);
 }

@@ -27,7 +27,7 @@ public:
     /// A layer called "-" takes the pane's height from its parent.
     void makeCollapsible();
     bool isCollapsed() const { return collapsed; }
-    float getTakenHeight() const override { return takenHeight; }
+    float getTakenHeight() const override;
     /// A mask of -1 is the current layer.
     AM_ViewControl* addControl(std::unique_ptr<AM_ViewControl> child, unsigned layerMask, bool relative) override;
 
@@ -73,6 +73,7 @@ private:
 
     void switchLayer(float value);
     void updateCollapse(std::string_view layerName, bool isRead = false);
+    float getOpenBottom() const;
     float getReach() const;
     void updateAboveOverlays();
     void highlight(const char* name, bool on);
@@ -89,8 +90,8 @@ private:
     float radius = 12, inset = 0;                                // of the highlight, of the background
     int blendMode = 1;
     bool collapsible = false, collapsed = false;
-    float takenHeight = 0; // of the parent's, by the collapsed pane
-    bool isNamed = false;  // the layer that it begins with
+    bool takesHeight = false;     // the parent is smaller by the collapsed pane
+    bool isNamed = false;         // the layer that it begins with
     bool isAboveOverlays = false; // while it shows, ordered controls don't
     bool countsAsAbove = false;   // the view manager has been told so
     bool pressForwarded = false;  // the parent has taken the press

@@ -6,6 +6,9 @@
 
 #include <boost/test/unit_test.hpp>
 
+#include <map>
+#include <random>
+
 namespace {
 
 /// "Pages" has three layers with a pane on each.
@@ -102,14 +105,59 @@ BOOST_AUTO_TEST_CASE(a_layer_called_minus_collapses_the_pane) {
         pane("Fold").selectLayer(0);
         BOOST_TEST(find("Frame").getBounds().height == 200);
     }
-    // An open one between two collapsed ones can be pressed
-    std::string skin = "CONTROL type='Pane' name='Folds' bounds='100 200 100 120' parent='Skin'\n";
-    for (const auto& [name, place, layer] :
-         {std::tuple("Upper", "0 0 100 30", "-"), {"Middle", "0 30 100 30", "Open"}, {"Lower", "0 60 100 60", "-"}})
-        skin += std::string("CONTROL type='CollPane' name='") + name + "' bounds='" + place + "' parent='Folds'\n" +
-                "PROPERTY control='" + name + "' name='layer' id='0' value='" + layer + "'\n";
-    addSkin(skin);
-    BOOST_TEST(viewMan().getRootControl()->getControlInPoint({150, 245}) == &find("Middle"));
+    // One in another one, whichever opens first
+    addSkin("CONTROL type='CollPane' name='Inner' bounds='0 20 100 20' parent='Fold'\n"
+            "PROPERTY control='Inner' name='layer' id='1' value='-'\n");
+    for (const bool outwards : {false, true}) {
+        pane("Inner").selectLayer(1);
+        pane("Fold").selectLayer(1);
+        BOOST_TEST(find("Frame").getBounds().height == 160);
+        pane(outwards ? "Inner" : "Fold").selectLayer(0);
+        pane(outwards ? "Fold" : "Inner").selectLayer(0);
+        BOOST_TEST(find("Frame").getBounds().height == 200);
+        BOOST_TEST(find("Fold").getBounds().height == 40);
+    }
+}
+
+BOOST_AUTO_TEST_CASE(open_panes_between_collapsed_ones_can_be_pressed) {
+    static constexpr const char* k_Folds[] = {"Upper", "Middle", "Lower"};
+    std::string skin = "CONTROL type='Pane' name='Folds' bounds='100 100 100 120' parent='Skin'\n";
+    for (int i = 0; const char* const place : {"0 0 100 30", "0 30 100 30", "0 60 100 60"}) {
+        const std::string name = k_Folds[i++];
+        skin += "CONTROL type='CollPane' name='" + name + "' bounds='" + place + "' parent='Folds'\n";
+        for (const char* const layer : {"0' value='Open", "1' value='-"})
+            skin += "PROPERTY control='" + name + "' name='layer' id='" + layer + "'\n";
+    }
+    viewMan().parseSetup(skin, true);
+    find("Folds").show();
+    const auto write = [&] {
+        std::string text;
+        find("Folds").writeControls(text);
+        return text;
+    };
+    const std::string saved = write();
+    BOOST_TEST(saved.find("name='Lower' bounds='0.00 60.00 100.00 60.00'") != saved.npos);
+    std::map<int, float> heights; // by the panes that are collapsed, whichever went first
+    std::minstd_rand random;
+    for (int step = 0, collapsed = 0; step < 200; ++step) {
+        const int changed = static_cast<int>(random() % 3);
+        collapsed ^= 1 << changed;
+        pane(k_Folds[changed]).selectLayer(collapsed >> changed & 1);
+        BOOST_TEST_CONTEXT(collapsed) {
+            for (int i = 0; i < 3; ++i) {
+                const AM_Rect& box = find(k_Folds[i]).getBounds();
+                for (const float y : {box.y + 1, box.y + box.height - 1})
+                    if (!(collapsed >> i & 1))
+                        BOOST_TEST(viewMan().getRootControl()->getControlInPoint({150, y}) == &find(k_Folds[i]));
+            }
+            const float height = find("Folds").getBounds().height;
+            BOOST_TEST(heights.try_emplace(collapsed, height).first->second == height);
+            BOOST_TEST(write() == saved);
+        }
+    }
+    BOOST_TEST(heights.size() == 8u);
+    BOOST_TEST(heights[0] == 120);
+    BOOST_TEST(heights[4] == 60);
 }
 
 BOOST_AUTO_TEST_CASE(collapsible_panes_leave_their_parent_as_it_was_saved) {

@@ -74,6 +74,11 @@ BOOST_FIXTURE_TEST_CASE(the_inspector_shows_and_changes_what_is_selected, Author
     viewMan().flushUndoHistory();
     click("Fold Control");
     BOOST_TEST(countUndoSteps() == 0);
+    click("One"); // with other rows
+    tick(30);
+    click("Fold Control");
+    const AM_Rect &section = find("*i*CtrlRider").getBounds(), &content = find("*i*CtrlProps").getBounds();
+    BOOST_TEST(section.y + section.height == content.y + content.height);
 }
 
 BOOST_FIXTURE_TEST_CASE(the_inspector_shows_a_member_once, Author) {
