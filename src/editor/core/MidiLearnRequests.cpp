@@ -58,25 +58,27 @@ void MidiLearnRequests::abandon() {
 }
 
 void MidiLearnRequests::unlearn(int parameter) {
+    abandon(); // the next controller would be learned after all
     const bool hasController =
         viewMan.loadMidiAssignMap() &&
         viewMan.getPreferencesView()->getMidiAssignMap().findAssignByParameter(parameter).has_value();
-    if (!send(parameter, Request::Remove))
-        return;
-    targets.clear();
-    showInfo(viewMan, parameter, hasController ? "controller forgotten" : "no controller", "");
+    if (send(parameter, Request::Remove))
+        showInfo(viewMan, parameter, hasController ? "controller forgotten" : "no controller", "");
 }
 
 void MidiLearnRequests::unlearnAll() {
-    if (send(0, Request::RemoveAll))
-        targets.clear();
+    abandon();
+    send(0, Request::RemoveAll);
 }
 
 void MidiLearnRequests::watch() {
     if (targets.empty())
         return;
-    if (!viewMan.getInterface()->isLearningMidi()) {
-        showInfo(viewMan, targets[0], "controller learned", "");
+    AM_View_Interface& viewInterface = *viewMan.getInterface();
+    if (!viewInterface.isLearningMidi()) {
+        const AM_ParamInfo* const mode = viewInterface.findParameter("PCore", "MidiL"); // the user can choose "none"
+        const bool hasLearned = !mode || viewInterface.getParameterValue(mode->ParamID).number() != 0;
+        showInfo(viewMan, targets[0], hasLearned ? "controller learned" : "no controller", "");
         return clearTargets();
     }
     if (ticks++ % k_InfoInterval == 0)

@@ -44,6 +44,11 @@ BOOST_FIXTURE_TEST_CASE(learns_and_forgets_a_controller, Editor) {
     BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": controller forgotten"));
     moveController(127);
     BOOST_TEST(get("VCF0:Cut") == cutoff.minValue);
+
+    set("PCore:MidiL", 0); // "none"
+    choose('M');
+    moveController(127);
+    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": no controller"));
 }
 
 BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_until_one_comes, Editor) {
@@ -58,6 +63,10 @@ BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_until_one_comes, Editor) {
     BOOST_TEST(isWaiting());
     BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": move a controller"));
     key(platform::KeyEscape);
+    BOOST_TEST(!isWaiting());
+    choose('M');
+    BOOST_TEST(isWaiting());
+    choose('M', 2); // "MidiUnLearn"
     BOOST_TEST(!isWaiting());
     choose('M');
     BOOST_TEST(isWaiting());
