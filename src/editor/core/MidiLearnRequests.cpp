@@ -10,7 +10,7 @@
 #include <cstdint>
 
 static constexpr size_t k_MaxTargets = 8;
-static constexpr int k_InfoInterval = 40; // ticks: the info line forgets
+static constexpr int k_InfoInterval = 80; // ticks, before the info line forgets
 
 static void showInfo(AM_ViewMan& viewMan, int target, const char* what, const char* hint) {
     if (const AM_ParamInfo* const parameter = viewMan.getInterface()->getParameterInfo(target, false))
@@ -36,7 +36,7 @@ void MidiLearnRequests::start(int parameter) {
     if (!send(parameter, Request::Learn))
         return;
     targets = {parameter};
-    ticks = 0;
+    showWaiting();
 }
 
 void MidiLearnRequests::add(int parameter) {
@@ -71,6 +71,10 @@ void MidiLearnRequests::unlearnAll() {
     send(0, Request::RemoveAll);
 }
 
+void MidiLearnRequests::showWaiting() {
+    showInfo(viewMan, targets[0], "move a controller", "Esc ends it");
+}
+
 void MidiLearnRequests::watch() {
     if (targets.empty())
         return;
@@ -81,6 +85,6 @@ void MidiLearnRequests::watch() {
         showInfo(viewMan, targets[0], hasLearned ? "controller learned" : "no controller", "");
         return clearTargets();
     }
-    if (ticks++ % k_InfoInterval == 0)
-        showInfo(viewMan, targets[0], "move a controller", "Esc ends it");
+    if (++ticksSinceInfo >= k_InfoInterval && viewInterface.getAudioMan()) // out of reach it may have learned
+        showWaiting();
 }

@@ -23,12 +23,14 @@ public:
     void unlearnAll();
     /// Every tick: says what is waited for until a controller has moved.
     void watch();
+    void infoShown() { ticksSinceInfo = 0; } // it gets time to be read
 
 private:
     enum class Request { Remove = 0, Learn = 1, Add = 3, RemoveAll = 4 };
     bool send(int parameter, Request request); // false when the instrument learns nothing
+    void showWaiting();
 
     AM_ViewMan& viewMan;
     std::vector<int> targets; // at most 8
-    int ticks = 0;            // since they wait
+    int ticksSinceInfo = 0;
 };

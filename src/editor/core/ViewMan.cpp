@@ -476,6 +476,7 @@ void AM_ViewMan::runTimerChain() {
 }
 
 void AM_ViewMan::showInfo(int index, int state) {
+    midiLearn.infoShown();
     AM_InfoRecord& record = getInfo(index);
     record.state = state;
     const ControlList displays = getDisplayChain();
@@ -498,6 +499,7 @@ void AM_ViewMan::showInfo(const AM_ParamInfo& parameter, std::string_view title,
 }
 
 void AM_ViewMan::announcePresetName() {
+    midiLearn.infoShown();
     std::string name = viewInterface.getPresetDisplayName(nullptr);
     const ControlList displays = getDisplayChain();
     for (const ControlRef<AM_ViewControl>& display : displays)

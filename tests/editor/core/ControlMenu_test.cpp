@@ -59,6 +59,9 @@ BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_until_one_comes, Editor) {
     BOOST_TEST(isWaiting());
     click({350, 250});
     viewMan().announcePresetName();
+    wheel("K", -1);
+    tick(40);
+    BOOST_TEST(viewMan().getInfo(0).title == cutoff.name); // there's time to read the value
     tick(1300);
     BOOST_TEST(isWaiting());
     BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": move a controller"));
