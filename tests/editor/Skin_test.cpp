@@ -76,6 +76,15 @@ BOOST_AUTO_TEST_CASE(every_page_leads_to_every_other_one_and_back_to_the_knobs) 
     BOOST_TEST(editor.find("_PresetType").getText() == "Presets");
 }
 
+BOOST_AUTO_TEST_CASE(the_hint_in_setup_stays_while_a_table_beside_it_moves) {
+    EditorFixture editor;
+    editor.click("Setup");
+    editor.tick();
+    editor.wheel("DisplayPreferences", 1);
+    editor.tick();
+    BOOST_TEST(editor.find("PreferencesMenuInfo").getText().starts_with("* We recommend"));
+}
+
 BOOST_AUTO_TEST_CASE(a_tuning_is_undone_where_it_shows) {
     EditorFixture editor;
     editor.write(editor.data / "Tunefiles/High.tun", "[Tuning]\nnote 0=100\n");

@@ -79,6 +79,7 @@ private:
     float scrollOffset = 0; // 0 or less: the content stands so much higher
     TableScrollBar scrollBar;
     bool isDragging = false;
+    bool hasHint = true; // the label's text is its own: also what the skin has written there
 
     // Lengths in units
     float headerWidth = 200, headerHeight = 15, headerFontSize = 10;

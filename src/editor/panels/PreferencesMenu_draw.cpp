@@ -66,7 +66,7 @@ void AM_View_PreferencesMenu::scrollTo(float offset) {
 
 // --- Drawing
 
-/// The label beside the table explains one of the preferences.
+/// The label beside the table explains one of the preferences. Other tables leave it to the one that has this.
 void AM_View_PreferencesMenu::showHint() {
     AM_ViewControl* const label = getViewMan()->findControl(k_HintLabel);
     const bool isMeant = std::any_of(groups.begin(), groups.end(), [](const Group& group) {
@@ -74,8 +74,9 @@ void AM_View_PreferencesMenu::showHint() {
                                                [](const auto& entry) { return entry.key == k_BaseLatency; });
     });
     const char* const text = isMeant ? k_BaseLatencyHint : "";
-    if (label && label->getText() != text) // it paints itself anew each time
+    if (label && (isMeant || hasHint) && label->getText() != text) // it paints itself anew each time
         label->showText(text);
+    hasHint = isMeant;
 }
 
 void AM_View_PreferencesMenu::draw(AM_Context& context) {
