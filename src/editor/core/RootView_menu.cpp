@@ -23,7 +23,7 @@ struct KeyItem {
 constexpr KeyItem k_Keys[] = {
     {"Inspector", "i", "i"},        {"ColurLab", "c", "c"}, {"TreeView", "t", "t"}, {"Transform", "x", "x"},
     {"ShapeLab", "s", "s"},         {"-", nullptr, ""},     {"Undo", "@u", "@u"},   {"Redo", "@r", "@r"},
-    {"Delete Selection", "\b", ""}, {"+", "+", "+"},        {"- ", "-", "-"}, // no separator
+    {"Delete Selection", "\b", ""}, {"+", "+", "+"},        {"- ", "-", "-"}, // "-" is a separator
 };
 
 } // namespace

@@ -177,6 +177,10 @@ BOOST_AUTO_TEST_CASE(clones_follow_the_author_and_have_steps_of_their_own) {
     choose("Fader", "Graphics/SliderBackground/Shapes/plate");
     BOOST_TEST(nameOf(find(clone).getGraphic(0)) == "plate");
     undoAndRedo("graphic");
+    choose("Fader", "Colours/Background/warm"); // stays with what is selected
+    BOOST_TEST(nameOf(find("Fader").getColour(0)) == "warm");
+    BOOST_TEST(nameOf(find(clone).getColour(0)) != "warm");
+    undoAndRedo("colour from the menu");
 
     click(AM_Point{480, 380});
     AM_Colour* const warm = viewMan().findColour("warm");
