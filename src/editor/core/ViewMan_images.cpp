@@ -5,6 +5,8 @@
 #include "foundation/Log.h"
 #include "storage/FileObject.h"
 
+#include <set>
+
 namespace {
 
 constexpr int k_MaxDepth = 8;       // links can form a ring
@@ -74,15 +76,21 @@ private:
 
     void add(const ImageFolder& place, const std::string& path, const std::string& name) {
         std::unique_ptr<AM_Graphic> graphic = viewMan.createGraphic(path, name, themeIndex);
-        if (place.strip)
+        if (place.strip) {
             place.strip->addChild(graphic.release());
-        else
-            viewMan.addGraphic(std::move(graphic));
+            return;
+        }
+        const bool isTaken = !names.insert(graphic->getName()).second;
+        const std::string earlierName = AM_PngGraphic::getEarlierName(name); // can differ where long ones begin alike
+        if (names.insert(earlierName).second && isTaken)
+            graphic->setName(earlierName);
+        viewMan.addGraphic(std::move(graphic));
     }
 
     AM_ViewMan& viewMan;
     const int themeIndex;
     std::string themeName; // empty for the product's own images
+    std::set<std::string> names;
     int left = k_MaxEntries;
 };
 

@@ -34,7 +34,7 @@ void AM_Graphic::addChild(AM_Tree* node) {
 
 AM_Graphic* AM_Graphic::findGraphic(std::string_view name, int themeIndex) {
     for (AM_Graphic* graphic = this; graphic; graphic = graphic->getNextGraphic()) {
-        if (graphic->themeIndex == themeIndex && name == graphic->getName())
+        if (graphic->themeIndex == themeIndex && graphic->isCalled(name))
             return graphic;
         if (auto* const frames = graphic->getFirstFrame())
             if (auto* const found = frames->findGraphic(name, themeIndex))

@@ -26,6 +26,8 @@ public:
     AM_Graphic* getNextGraphic() const { return static_cast<AM_Graphic*>(getNext()); }
     /// Searches this graphic, its children and the later siblings.
     AM_Graphic* findGraphic(std::string_view name, int themeIndex);
+    /// Whether a skin that says this name means it.
+    virtual bool isCalled(std::string_view name) const { return name == getName(); }
 
     /// A control uses it from now on.
     virtual void acquire();

@@ -8,21 +8,29 @@
 #include <algorithm>
 #include <cmath>
 
-/// Skins call an image by its file's name without ".png", and a long one by what fits.
-static std::string getImageName(std::string_view fileName) {
-    constexpr size_t longest = 30, extension = 4;
-    return cutText(fileName, fileName.size() > longest     ? longest
-                             : fileName.size() > extension ? fileName.size() - extension
-                                                           : fileName.size());
+static constexpr size_t k_LongestName = 30; // of a file, by which skins call it
+
+static std::string_view withoutExtension(std::string_view fileName) {
+    constexpr size_t extension = 4;
+    return fileName.substr(0, fileName.size() > extension ? fileName.size() - extension : fileName.size());
 }
 
 AM_PngGraphic::AM_PngGraphic(GraphicsOwner* owner, std::string path, std::string_view fileName, int themeIndex)
     : AM_Graphic(owner, themeIndex), path(std::move(path)), fileName(fileName) {
     kind = GraphicKind::Png;
-    setName(getImageName(fileName));
+    setName(fileName.size() > k_LongestName ? cutText(fileName, k_LongestName) : withoutExtension(fileName));
 }
 
 AM_PngGraphic::~AM_PngGraphic() = default;
+
+std::string AM_PngGraphic::getEarlierName(std::string_view fileName) {
+    return cutText(withoutExtension(fileName), k_LongestName + 1);
+}
+
+bool AM_PngGraphic::isCalled(std::string_view name) const {
+    return AM_Graphic::isCalled(name) ||
+           (fileName.size() > k_LongestName && fileName.starts_with(name) && name == getEarlierName(fileName));
+}
 
 void AM_PngGraphic::receiveMessage(AM_Object* sender, int message, int value, void* data) {
     if (message == AM_Message_WriteSkin && getUseCount() == 0)

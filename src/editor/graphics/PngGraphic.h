@@ -20,6 +20,9 @@ public:
     void receiveMessage(AM_Object* sender, int message, int value, void* data) override;
     void acquire() override;
     const char* getTypeName() const override { return "png"; }
+    bool isCalled(std::string_view name) const override;
+    /// In skins of earlier versions, which left the extension away from long names, too, and kept a letter more.
+    static std::string getEarlierName(std::string_view fileName);
     bool hasAlpha() const override { return alpha; }
     float getWidth() const override; // of the file, in pixels
     float getHeight() const override;

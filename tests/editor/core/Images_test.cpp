@@ -44,6 +44,43 @@ BOOST_AUTO_TEST_CASE(places) {
     BOOST_TEST(strip->getPath() == AM_ViewMan::findImageCategory("Animations"));
 }
 
+BOOST_AUTO_TEST_CASE(long_names) {
+    EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");
+    const struct {
+        const char *file, *name, *earlierName;
+    } rows[] = {
+        {"Overlay of the middle knobs.png", "Overlay of the middle knobs.pn", "Overlay of the middle knobs"},
+        {"Overlay of the largest knob, dark.png", "Overlay of the largest knob, d", "Overlay of the largest knob, da"},
+        {"Overlay of the largest knob 01.png", "Overlay of the largest knob 01", "Overlay of the largest knob 01"},
+        {"Overlay of the very first dial 1.png", "Overlay of the very first dial", "Overlay of the very first dial "},
+        {"Overlays of the smallest knob 1.png", "Overlays of the smallest knob ", "Overlays of the smallest knob 1"},
+        {"Overlays of the smallest knob 2.png", "Overlays of the smallest knob 2", "Overlays of the smallest knob 2"},
+    };
+    for (const auto& row : rows)
+        editor.write(editor.path / "images" / row.file, "");
+    editor.write(editor.path / "images/Overlay of the largest knob, day.png", ""); // never had a name of its own
+    editor.viewMan().scanImages((editor.path / "images").string(), 0);
+    for (const auto& row : rows)
+        for (const char* const name : {row.name, row.earlierName}) {
+            editor.addSkin("PROPERTY control='P' name='graphics' id='0' value='" + std::string(name) + "'\n");
+            const auto* const image = dynamic_cast<AM_PngGraphic*>(editor.find("P").getGraphic(0));
+            BOOST_TEST((image && image->getFileName() == row.file), name);
+        }
+}
+
+BOOST_AUTO_TEST_CASE(frames_with_long_names_stay_in_order) {
+    EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");
+    const std::string name = "Frame of a long animation, no "; // 30 letters
+    for (const char* const number : {"11", "09", "10", "20", "12"})
+        editor.write(editor.path / "images/Animations/Spinner" / (name + number + ".png"), "");
+    editor.viewMan().scanImages((editor.path / "images").string(), 0);
+    std::string order;
+    const AM_Graphic* frame = editor.viewMan().findGraphic("Spinner")->getFirstFrame();
+    for (; frame; frame = frame->getNextGraphic())
+        order += dynamic_cast<const AM_PngGraphic*>(frame)->getFileName().substr(name.size(), 2) + " ";
+    BOOST_TEST(order == "09 10 11 12 20 ");
+}
+
 /// Nobody has to have chosen the theme that they belong to.
 BOOST_AUTO_TEST_CASE(circles) {
     EditorFixture editor("CONTROL type='Pane' name='P' bounds='0 0 100 100' parent='root'\n");
