@@ -55,8 +55,7 @@ void AM_ShapeRotateTri::draw(AM_Context& context, const AM_Rect& rect, float val
                              AM_Colour*) {
     if (AM_Colour* const fill = colour ? colour : getColour(0)) {
         const auto points = getOutline(rect, value, 3);
-        context.pushClip();
-        context.clipTo(rect);
+        pushClipOfLowPlace(context, rect);
         context.setPaintColour(fill);
         context.fillPolygon(points.data(), 3);
         context.popClip();
@@ -109,8 +108,7 @@ void AM_ShapeTickRing::draw(AM_Context& context, const AM_Rect& rect, float, flo
     const int form = shape > -1 && shape < 2 ? static_cast<int>(shape) : -1;
     const AM_Vec2 centre = rect.getCentre();
     const float percent = rect.width / 2 * 0.01f;
-    context.pushClip();
-    context.clipTo(rect);
+    pushClipOfLowPlace(context, rect);
     for (int i = 0; i <= last; ++i) {
         const float location = last ? static_cast<float>(i) / static_cast<float>(last) : 0;
         const bool isMain = i % division == 0;

@@ -313,8 +313,7 @@ std::vector<AM_Vec2> AM_ShapeStar::getOutline(const AM_Rect& rect, float value, 
 void AM_ShapeStar::draw(AM_Context& context, const AM_Rect& rect, float value, float, float, AM_Colour* colour,
                         AM_Colour*) {
     const auto outline = getOutline(rect, value, k_MostPoints);
-    context.pushClip();
-    context.clipTo(rect);
+    pushClipOfLowPlace(context, rect);
     fill(context, outline, colour ? colour : getColour(0));
     stroke(context, outline, outlineWidth, getColour(1));
     context.popClip();

@@ -1,6 +1,7 @@
 #include "editor/graphics/Shape.h"
 
 #include "editor/graphics/Colour.h"
+#include "editor/graphics/Context.h"
 #include "editor/graphics/GraphicsOwner.h"
 #include "editor/graphics/Rect.h"
 
@@ -88,6 +89,12 @@ void AM_Shape::showParameter(const char* title, std::string_view text) {
     if (getViewMan())
         getViewMan()->showInfo(1, 0, getName(), title, text);
     announceChange();
+}
+
+void AM_Shape::pushClipOfLowPlace(AM_Context& context, const AM_Rect& place) {
+    context.pushClip();
+    if (place.height < place.width)
+        context.clipTo(place);
 }
 
 // --- Outlines

@@ -39,6 +39,8 @@ public:
     static std::vector<AM_Vec2> buildRoundRectOutline(const AM_Rect& rect, float radius);
 
 protected:
+    /// Until `popClip`, for radii that go by the width: what they paint beside a low place would vanish piece by piece.
+    static void pushClipOfLowPlace(AM_Context& context, const AM_Rect& place);
     /// Shows a changed parameter in the info display and redraws.
     void showParameter(const char* title, std::string_view text);
 

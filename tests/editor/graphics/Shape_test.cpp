@@ -193,4 +193,20 @@ BOOST_AUTO_TEST_CASE(outlines) {
     BOOST_CHECK_EQUAL(star.getOutline(rect, 0, 600).size(), 40);
 }
 
+BOOST_AUTO_TEST_CASE(what_reaches_over_a_low_place_is_cut_off) {
+    TestOwner owner;
+    AM_ShapeStar star(&owner, 0);
+    star.setColour(1, &owner.red);
+    star.readProperty("numEdges", 0, "4");
+    star.readProperty("outlineWidth", 0, "8");
+    const auto isPainted = [&](const AM_Rect& place, int x, int y) {
+        AM_Context context(100, 100);
+        star.drawDefault(context, place, 0);
+        return context.getPixel(x, y).alpha > 0;
+    };
+    BOOST_TEST(isPainted({20, 20, 60, 60}, 50, 18));
+    BOOST_TEST(!isPainted({20, 40, 60, 20}, 50, 20));
+    BOOST_TEST(isPainted({20, 40, 60, 20}, 30, 41));
+}
+
 BOOST_AUTO_TEST_SUITE_END()
