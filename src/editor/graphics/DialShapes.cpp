@@ -101,8 +101,9 @@ std::vector<AM_Vec2> AM_ShapeTickRing::buildTickPolygon(AM_Vec2 centre, float an
 void AM_ShapeTickRing::draw(AM_Context& context, const AM_Rect& rect, float, float, float, AM_Colour* colour,
                             AM_Colour*) {
     AM_Colour* const fill = colour ? colour : getColour(0);
-    const int division = count(numDivs, 10) + 1;
-    const int last = (count(numTicks, 100) - 1) * division;
+    constexpr int mostTicks = 2000; // closer ones look like a band
+    const int division = count(numDivs, mostTicks) + 1;
+    const int last = std::min((count(numTicks, mostTicks) - 1) * division, mostTicks);
     if (!fill || last < 0)
         return;
     const int form = shape > -1 && shape < 2 ? static_cast<int>(shape) : -1;

@@ -209,4 +209,26 @@ BOOST_AUTO_TEST_CASE(what_reaches_over_a_low_place_is_cut_off) {
     BOOST_TEST(isPainted({20, 40, 60, 20}, 30, 41));
 }
 
+BOOST_AUTO_TEST_CASE(a_ring_has_all_ticks_of_the_skin) {
+    TestOwner owner;
+    AM_ShapeTickRing ring(&owner, 0);
+    ring.setColour(0, &owner.red);
+    for (const auto& [name, value] : {std::pair{"minAngle", "0"}, {"maxAngle", "360"}, {"tickWidth", "0.5"}})
+        ring.readProperty(name, 0, value);
+    for (const auto& [ticks, divisions] : {std::pair{"121", "0"}, {"9", "14"}}) {
+        ring.readProperty("numTicks", 0, ticks);
+        ring.readProperty("numDivs", 0, divisions);
+        ring.readProperty("divWidth", 0, "100");
+        ring.readProperty("divLen", 0, "100");
+        AM_Context context(400, 400);
+        ring.drawDefault(context, {0, 0, 400, 400}, 0);
+        for (const float angle : {93.f, 94.5f}) { // one every 3 degrees
+            const float radians = angle * 0.01745329f;
+            const AM_Pixel pixel = context.getPixel(static_cast<int>(200 + 120 * std::sin(radians)),
+                                                    static_cast<int>(200 - 120 * std::cos(radians)));
+            BOOST_TEST((pixel.alpha > 0) == (angle == 93), ticks << " at " << angle);
+        }
+    }
+}
+
 BOOST_AUTO_TEST_SUITE_END()
