@@ -3,6 +3,7 @@
 #include "editor/skinning/Shadow.h"
 #include "support/ControlTables.h"
 
+#include <algorithm>
 #include <boost/test/unit_test.hpp>
 
 namespace {
@@ -87,6 +88,33 @@ BOOST_AUTO_TEST_CASE(bumps_are_lit_from_the_upper_left) {
         BOOST_TEST(equal(image.getPixel(0, 0), k_Nothing));
         BOOST_TEST(equal(image.getPixel(11, 11), k_Nothing));
     }
+}
+
+/// Their numbers are taken as they are.
+BOOST_AUTO_TEST_CASE(numbers_of_hostile_skins) {
+    for (const char* const type : {"StandardFilter", "Shadow", "BumpFilter", "PNoise"})
+        for (const char* const value : {"0", "-1", "30", "1000000000", "-1000000000", "inf", "nan"}) {
+            viewMan().clearSetup();
+            addSkin("COLOUR name='half' rgba='80808080'\n"
+                    "CONTROL type='Pane' name='Skin' bounds='0 0 60 40' parent='root' layerMask='1'\n"
+                    "PROPERTY control='Skin' name='useOffscreen' id='0' value='YES'\n"
+                    "PROPERTY control='Skin' name='colours' id='0' value='half'\n"
+                    "CONTROL type='" +
+                    std::string(type) + "' name='F' bounds='10 10 50 50' parent='Skin' layerMask='1'\n");
+            PropertyRows own, ofAll;
+            find("F").getProperties(own);
+            find("F").AM_ViewControl::getProperties(ofAll);
+            for (size_t i = ofAll.size(); i < own.size(); ++i)
+                own[i].setText(value);
+            find("Skin").redraw();
+            tick();
+            AM_Context& image = *find("Skin").getOffscreenContext();
+            BOOST_TEST(image.getWidth() == 60);
+            for (int x = 0; x < 60; ++x) {
+                const AM_Pixel pixel = image.getPixel(x, 20);
+                BOOST_TEST(std::max({pixel.red, pixel.green, pixel.blue}) <= pixel.alpha, type << " with " << value);
+            }
+        }
 }
 
 BOOST_AUTO_TEST_CASE(repaints_do_not_add_up) {
