@@ -9,15 +9,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-namespace {
-
-std::string getState(Quillane_AudioMan& engine) {
-    engine.getProcessContext()->chunkClock = 0; // runs on
-    return engine.getStateInfo("#pgm=Big $$ Bass");
-}
-
-} // namespace
-
 /// The first byte chooses between a preset, a project and a preset of one module.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
     static auto* const engine = [] {
@@ -40,9 +31,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, std::size_t size) {
 
     if (++runs % 8)
         return 0;
-    const std::string state = getState(*engine);
+    const char* const header = "#pgm=Big $$ Bass";
+    const std::string state = engine->getStateInfo(header);
     engine->setStateInfo(state.data(), static_cast<int>(state.size()), true);
-    const std::string again = getState(*engine);
+    const std::string again = engine->getStateInfo(header);
     if (state != again) {
         for (const std::string& shown : {state, again}) {
             std::fwrite(shown.data(), 1, shown.size(), stderr);
