@@ -416,7 +416,8 @@ bool AM_ViewMan::handleKeyEvent(int characterCode, int modifiers) {
         return isAnswer;
     }
     if (characterCode == AM_Key_Escape && midiLearn.isWaiting()) {
-        midiLearn.abandon();
+        if (!(activeControl && activeControl->setValueFromText(characterCode, modifiers))) // a number half typed
+            midiLearn.abandon();
         return true;
     }
     if (modifiers & platform::ModifierAlt) {

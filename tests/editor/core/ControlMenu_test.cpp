@@ -65,6 +65,11 @@ BOOST_FIXTURE_TEST_CASE(waits_for_a_controller_until_one_comes, Editor) {
     tick(1300);
     BOOST_TEST(isWaiting());
     BOOST_TEST(viewMan().getInfo(0).title == cutoff.name + std::string(": move a controller"));
+    viewMan().setKeyControlEnabled(true);
+    click("K");
+    type("3");
+    key(platform::KeyEscape); // takes the number back
+    BOOST_TEST(isWaiting());
     key(platform::KeyEscape);
     BOOST_TEST(!isWaiting());
     choose('M');
