@@ -250,4 +250,17 @@ BOOST_AUTO_TEST_CASE(a_target_menu_offers_what_was_touched_last) {
     editor.key(platform::KeyDown);
     editor.key(platform::KeyReturn);
     BOOST_TEST(editor.get("PCore:MT11") == editor.parameter("VCF0:Cut").ParamID);
+
+    // Behind it, the modules that the editor shows
+    for (const char* const module : {"ENV1", "LFO1"})
+        editor.interface().findModule(module)->groupIndex = 0;
+    editor.interface().setConnectionFlag("ENV1", false);
+    for (const auto& [letter, target] : {std::pair("e", "VCF0:Cut"), {"l", "LFO1:Phse"}}) {
+        editor.click("T", platform::ModifierSecondary);
+        editor.type(letter);
+        editor.key(platform::KeyRight);
+        editor.key(platform::KeyReturn);
+        editor.key(platform::KeyEscape);
+        BOOST_TEST(editor.get("PCore:MT11") == editor.parameter(target).ParamID);
+    }
 }
