@@ -100,7 +100,7 @@ void AM_Context::fillArc(AM_Vec2 centre, float innerRadius, float outerRadius, f
         return;
     span = std::clamp(span, -360.f, 360.f);
 
-    constexpr float largestDisc = 10000; // larger ones reach over every surface, and take a row at a time
+    constexpr float largestDisc = 800; // the interpolator counts to the cube of the radius
     if (inner == 0 && std::fabs(span) >= 359.6f && outer >= 0 && outer < largestDisc) {
         const int x = toPixelIndex(middle.x), y = toPixelIndex(middle.y), radius = static_cast<int>(outer);
         const ColourBytes bytes(colour);

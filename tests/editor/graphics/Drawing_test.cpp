@@ -404,7 +404,7 @@ BOOST_AUTO_TEST_CASE(nonsense_is_drawn_as_far_as_it_can_be) {
     constexpr float nan = std::numeric_limits<float>::quiet_NaN(), inf = std::numeric_limits<float>::infinity();
     const Image image = makeImage(3, 3, [](int, int) { return AM_Pixel{1, 2, 3, 255}; });
     AM_Context context(64, 32), other(8, 8);
-    for (const float odd : {0.f, -1.f, 1e-20f, 1e9f, -1e9f, 1e30f, inf, -inf, nan})
+    for (const float odd : {0.f, -1.f, 1e-20f, 5000.f, 1e9f, -1e9f, 1e30f, inf, -inf, nan})
         for (const float second : {5.f, odd}) {
             context.fillRect({odd, second, odd, second});
             context.fillRect({0, 0, odd, 4});
