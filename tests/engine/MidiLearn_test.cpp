@@ -87,12 +87,12 @@ BOOST_AUTO_TEST_CASE(a_controller_learned_once_works_everywhere_and_after_a_rest
         BOOST_TEST(folders.read(folders.assignFile) ==
                    "// Global MidiCC Map\n\n\n3:74=Mod:Unit, normal, 0, Continuous7bit, No //Module One:Unit\n");
         other.learn("Wide");
-        other.turn(75, 1, 0); // the last thing that this engine does
+        other.turn(98, 1, 0); // the last thing that this engine does
     }
     Product engine(folders);
     engine.learn("Unit"); // once more: an encoder mustn't turn twice as fast
     engine.turn(74, 126, 2);
-    engine.turn(75, 126, 0);
+    engine.turn(98, 126, 0);
     BOOST_TEST(engine.get("Unit") == 1);
     BOOST_TEST(engine.get("Wide") == 1000);
     engine.tick();
