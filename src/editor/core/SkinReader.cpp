@@ -10,9 +10,12 @@
 
 #include <cmath>
 
-static constexpr int k_MaxDepth = 100;     // controls or colours in each other: every walk through them goes as deep
-static constexpr int k_MaxObjects = 10000; // of skins: some of what they do goes through all the others
-static constexpr int k_MaxUnknown = 10000; // names that no control has
+static constexpr int k_MaxDepth = 100;        // controls or colours in each other: every walk through them goes as deep
+static constexpr int k_MaxObjects = 10000;    // of skins: some of what they do goes through all the others
+static constexpr int k_MaxUnknown = 10000;    // names that no control has
+static constexpr int k_MaxLines = 100000;     // each can go through all objects, and ten are enough for one
+static constexpr int k_MaxPreferences = 1000; // of the user: their file has room for so many
+static constexpr size_t k_MaxSkins = 1000;    // to choose from
 static constexpr float k_MaxCoordinate = 1e6f;
 
 const SkinReader::Keyword SkinReader::keywords[] = {
@@ -32,15 +35,21 @@ const SkinReader::Keyword SkinReader::keywords[] = {
 };
 
 SkinReader::SkinReader(AM_ViewMan& viewMan, bool editable)
-    : viewMan(viewMan), editable(editable), current(viewMan.getRootControl()), container(viewMan.getRootControl()) {}
+    : viewMan(viewMan), load(viewMan.joinSkinLoad()), editable(editable), current(viewMan.getRootControl()),
+      container(viewMan.getRootControl()) {}
 
 void SkinReader::read(std::string_view text) {
     const int length = static_cast<int>(text.size());
     for (int position = 0; position < length;) {
         const int start = position;
         line.parse(text.data(), length, position);
-        if (line.getNumWords() > 0 && !readLine() && editable && !viewMan.loadingFiles.empty())
-            viewMan.skinFiles.addLostLine(viewMan.loadingFiles.back(), text, start, position);
+        if (line.getNumWords() == 0)
+            continue;
+        const bool isTooMuch = ++load->numLines > k_MaxLines;
+        if ((isTooMuch || !readLine()) && editable && !load->files.empty())
+            viewMan.skinFiles.addLostLine(load->files.back(), text, start, position);
+        if (isTooMuch)
+            return;
     }
 }
 
@@ -72,14 +81,14 @@ int SkinReader::getInteger(const char* attribute) {
 }
 
 AM_ViewControl* SkinReader::find(const char* name, std::initializer_list<AM_ViewControl*> places) {
-    if (const auto known = viewMan.madeControls.find(name); known != viewMan.madeControls.end() && known->second)
+    if (const auto known = load->controls.find(name); known != load->controls.end() && known->second)
         return known->second.get();
-    if (numUnknown > k_MaxUnknown)
+    if (load->numUnknown > k_MaxUnknown)
         return nullptr;
     for (AM_ViewControl* const place : places)
         if (AM_GuiObject* const found = place ? place->findByKey(name) : nullptr)
             return static_cast<AM_ViewControl*>(found);
-    ++numUnknown;
+    ++load->numUnknown;
     return nullptr;
 }
 
@@ -187,7 +196,7 @@ bool SkinReader::readControl() {
     parent->addControl(std::move(created), layerMask, true);
     current = control;
     // Of several with one name the nearest is meant.
-    if (const auto [known, isNew] = viewMan.madeControls.try_emplace(control->getName(), control); !isNew)
+    if (const auto [known, isNew] = load->controls.try_emplace(control->getName(), control); !isNew)
         known->second = nullptr;
     if (parent->isContainer())
         container = parent;
@@ -294,17 +303,19 @@ bool SkinReader::readDefault() {
 bool SkinReader::readViewProperty() {
     const char* const name = getText("name");
     const char* const value = getText("value");
-    if (name)
-        viewMan.setViewProperty(name, getInteger("id"), value ? value : "");
-    return name;
+    if (!name || ++load->numPreferences > k_MaxPreferences)
+        return false;
+    viewMan.setViewProperty(name, getInteger("id"), value ? value : "");
+    return true;
 }
 
 bool SkinReader::readAlternative() {
     const char* const fileName = getText("filename");
     const char* const name = getText("name");
-    if (fileName && name)
-        viewMan.getSkins().add(fileName, name, 0, false);
-    return fileName && name;
+    if (!fileName || !name || viewMan.getScripts().size() >= k_MaxSkins)
+        return false;
+    viewMan.getSkins().add(fileName, name, 0, false);
+    return true;
 }
 
 bool SkinReader::readInclude() {

@@ -5,13 +5,29 @@
 
 #include <deque>
 #include <initializer_list>
+#include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 class AM_Colour;
 class AM_GuiObject;
 class AM_ViewControl;
 class AM_ViewMan;
+
+/// What the scripts of a skin have in common while they are read: each can ask for others, and all together have one
+/// limit.
+struct SkinLoad {
+    std::vector<std::string> files; // the one being read and those around it
+    int numFiles = 0;
+    size_t size = 0; // bytes in them
+    int numLines = 0;
+    int numPreferences = 0; // of the user, that they have set
+    int numUnknown = 0;     // names that were searched for in vain
+    /// What they have made, by name: thousands can stand in a row. Null when several have the name.
+    std::unordered_map<std::string, ControlRef<AM_ViewControl>> controls;
+};
 
 /// Reads the text that describes a skin, and makes what it describes. A line that asks for something impossible is
 /// skipped; the next one is read all the same.
@@ -56,10 +72,10 @@ private:
     void mark(AM_GuiObject& object) const; // what plays isn't edited or saved
 
     AM_ViewMan& viewMan;
+    const std::shared_ptr<SkinLoad> load;
     const bool editable;
     AM_ScriptLine line;
     std::deque<std::string> texts; // of the line
     // Where names are looked up first: the control made last, and the one around it.
     ControlRef<AM_ViewControl> current, container;
-    int numUnknown = 0; // names that were searched for in vain
 };

@@ -32,7 +32,6 @@
 #include <string>
 #include <string_view>
 #include <typeindex>
-#include <unordered_map>
 #include <vector>
 
 class AM_Colour;
@@ -51,6 +50,7 @@ class ImageLoader;
 class Dialog;
 class OverlayStack;
 class SkinReader;
+struct SkinLoad;
 struct AM_MenuItem;
 struct AM_TextInput;
 struct AM_ViewInstanceRecord;
@@ -393,6 +393,7 @@ private:
     void includeSetup(std::string_view fileName, bool editable);
     void includeTheme(std::string_view name, bool editable);
     void injectSetup(std::string_view text, std::string_view placeholder);
+    std::shared_ptr<SkinLoad> joinSkinLoad(); // the one under way or a new one, which ends with the last who holds it
     std::string getSkinBaseName() const;
     std::string getDefaultSkinFile() const;
     std::string getSkinText();
@@ -524,15 +525,11 @@ private:
     SkinFiles skinFiles{*this};
     int currentThemeIndex = 0;
     std::string skinName;
-    std::string knownSkinText;             // an author's skin when it was read or saved
-    std::vector<std::string> loadingFiles; // the script being read and those around it
-    int numLoadedFiles = 0;                // with all that they have asked for
-    size_t loadedSize = 0;                 // bytes in them
-    int numFoundObjects = 0;               // before any script: mostly images, of all themes
-    int objectInstance = 0;                // written back at the end of every skin
-    std::map<int, int64_t> imagePixels;    // by theme
-    /// What the scripts have made, by name: thousands can stand in a row. Null when several have the name.
-    std::unordered_map<std::string, ControlRef<AM_ViewControl>> madeControls;
+    std::string knownSkinText;          // an author's skin when it was read or saved
+    std::weak_ptr<SkinLoad> skinLoad;   // while scripts are read
+    int numFoundObjects = 0;            // before any script: mostly images, of all themes
+    int objectInstance = 0;             // written back at the end of every skin
+    std::map<int, int64_t> imagePixels; // by theme
 
     /// What was there before the first skin: the palette and images, and what edit mode draws itself with. Skins can
     /// change the colours.

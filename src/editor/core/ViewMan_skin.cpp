@@ -29,6 +29,13 @@ static void writeBanner(std::string& skin, const char* title) {
     skin += "\n********************************************************/";
 }
 
+std::shared_ptr<SkinLoad> AM_ViewMan::joinSkinLoad() {
+    std::shared_ptr<SkinLoad> load = skinLoad.lock();
+    if (!load)
+        skinLoad = load = std::make_shared<SkinLoad>();
+    return load;
+}
+
 void AM_ViewMan::parseSetup(std::string_view text, bool editable) {
     SkinReader(*this, editable).read(text);
 }

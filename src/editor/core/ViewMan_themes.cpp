@@ -4,6 +4,7 @@
 #include "bridge/ViewInterface.h"
 #include "editor/core/MessageBox.h"
 #include "editor/core/RootView.h"
+#include "editor/core/SkinReader.h"
 #include "editor/core/ViewControl.h"
 #include "editor/graphics/Properties.h"
 #include "foundation/Log.h"
@@ -174,23 +175,19 @@ void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
 
 void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::string_view placeholder) {
     AM_STD::debugLog("LOADING %s", path);
-    // A script that asks for itself would never end, nor would one that does so by other spellings of its name.
-    const bool isFirst = loadingFiles.empty();
+    const std::shared_ptr<SkinLoad> load = joinSkinLoad();
+    const bool isFirst = load->files.empty();
     const int numControls = rootControl->getNumChildren();
-    if (isFirst) {
-        numLoadedFiles = 0;
-        loadedSize = 0;
-        madeControls.clear();
-    }
-    if (loadingFiles.size() >= k_MaxSkinDepth || ++numLoadedFiles > k_MaxSkinScripts || loadedSize > k_MaxScriptSize ||
-        std::find(loadingFiles.begin(), loadingFiles.end(), path) != loadingFiles.end()) {
+    // A script that asks for itself would never end, nor would one that does so by other spellings of its name.
+    if (load->files.size() >= k_MaxSkinDepth || ++load->numFiles > k_MaxSkinScripts || load->size > k_MaxScriptSize ||
+        std::find(load->files.begin(), load->files.end(), path) != load->files.end()) {
         AM_STD::debugLog("%s is asked for by scripts inside itself, or by too many", path);
         return;
     }
     std::string text;
     const bool isOfAuthor = editorEnabled && editable && placeholder.empty();
     const bool isRead = isOfAuthor ? skinFiles.read(path, text) : readScript(path, text);
-    loadedSize += text.size();
+    load->size += text.size();
     if (placeholder.empty())
         skinName = path;
     else if (text.empty()) { // the skin around it is all right
@@ -205,14 +202,9 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
         showBuiltInMessagePane("Installation Issue: GUI Script empty", true);
         return;
     }
-    loadingFiles.push_back(path);
-    try {
-        attachToPlaceholder(text, editable, placeholder);
-    } catch (...) {
-        loadingFiles.pop_back();
-        throw;
-    }
-    loadingFiles.pop_back();
+    load->files.push_back(path);
+    attachToPlaceholder(text, editable, placeholder);
+    load->files.pop_back();
     if (isFirst && rootView && !rootView->getFirstChild() && rootControl->getNumChildren() == numControls)
         showBuiltInMessagePane("Installation Issue: GUI Script empty", true); // it would be black, and without any menu
     if (isFirst)

@@ -134,14 +134,18 @@ BOOST_AUTO_TEST_CASE(ScriptsThatIncludeThemselvesEnd) {
     editor.addSkin("INCLUDE filename='Many.txt'");
     BOOST_TEST(editor.viewMan().findControl("AfterMany"));
 
-    // Nor do short ones that fill the memory.
+    // Nor do short ones that fill the memory or take for ever: what they ask for together counts.
     editor.writeScript("Late.txt", "CONTROL type='Probe' name='Late' parent='Back'\n");
-    editor.writeScript("Pad.txt", "");
-    std::filesystem::resize_file(editor.data / "Data/Scripts/Pad.txt", 33 << 20);
     editor.writeScript("Pads.txt",
                        "INCLUDE filename='Pad.txt'\nINCLUDE filename='Pad.txt'\nINCLUDE filename='Late.txt'");
-    editor.addSkin("INCLUDE filename='Pads.txt'");
-    BOOST_TEST(!editor.viewMan().findControl("Late"));
+    std::string lines;
+    for (int i = 0; i < 60000; ++i)
+        lines += "x\n";
+    for (const std::string& pad : {std::string(33 << 20, ' '), lines}) {
+        editor.writeScript("Pad.txt", pad);
+        editor.addSkin("INCLUDE filename='Pads.txt'");
+        BOOST_TEST(!editor.viewMan().findControl("Late"));
+    }
 }
 
 BOOST_AUTO_TEST_CASE(OfSeveralWithOneNameTheNearestIsMeant) {
@@ -155,6 +159,12 @@ BOOST_AUTO_TEST_CASE(OfSeveralWithOneNameTheNearestIsMeant) {
     const AM_Colour* const red = editor.viewMan().findColour("red");
     BOOST_TEST(editor.find("Near").getFirstChildControl()->getColour(0) == red);
     BOOST_TEST(editor.find("Twin").getColour(0) != red);
+
+    // What has got another name since isn't meant any more.
+    editor.find("Near").setName("Away");
+    editor.find("Back").setName("Near");
+    editor.addSkin("PROPERTY control='Near' name='colours' id='0' value='red'\n");
+    BOOST_TEST(editor.find("Near").getColour(0) == red);
 }
 
 BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
