@@ -28,9 +28,10 @@ PresetNameParts splitPresetName(const std::string& text) {
     return {text.substr(0, name.size()), text.substr(name.size() + 1)};
 }
 
-std::string_view cutProgramNumber(std::string_view name) {
-    const size_t end = std::min(name.find_first_not_of("0123456789:"), name.size());
-    return name.substr(end).starts_with(' ') && name.find(':') < end ? name.substr(end + 1) : name;
+std::string getPresetOfProgram(const std::string& storedName) {
+    const size_t end = std::min(storedName.find_first_not_of("0123456789:"), storedName.size());
+    const bool isNumbered = storedName.find(':') < end && storedName.compare(end, 1, " ") == 0;
+    return isNumbered && splitPresetName(storedName).extension.empty() ? storedName.substr(end + 1) : "";
 }
 
 bool isProgramNameOf(std::string_view program, std::string_view presetName) {

@@ -18,8 +18,9 @@ struct PresetNameParts {
 };
 PresetNameParts splitPresetName(const std::string& text);
 
-/// The preset's name in that of a MIDI program, which has bank and number in front: "1:0 Cello".
-std::string_view cutProgramNumber(std::string_view name);
+/// "Cello" when the stored name of the sound is that of a MIDI program, "1:0 Cello"; otherwise empty. A preset that
+/// somebody has called "1:0 Cello" himself is stored with its extension.
+std::string getPresetOfProgram(const std::string& storedName);
 
 /// Whether the host's program is called by the preset's name or by the beginning of it, which is all that hosts keep.
 bool isProgramNameOf(std::string_view program, std::string_view presetName);

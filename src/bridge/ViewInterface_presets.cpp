@@ -77,8 +77,9 @@ PresetListItem* AM_View_Interface::getCurrentPreset(const char* listName) {
     if (const PresetFolder* const own = isMainList ? getFolderOfSound() : nullptr;
         own && own != list->getCurrentFolder())
         return nullptr;
+    const std::string program = isMainList ? getPresetOfProgram(getCoreText("PFile")) : "";
     PresetListItem* const item =
-        doesPresetExist(cutProgramNumber(list->presetName), list->presetExtension.c_str(), listName);
+        doesPresetExist(program.empty() ? list->presetName : program, list->presetExtension.c_str(), listName);
     const bool isInitial = isMainList && list->presetName == k_InitialPreset;
     return item || !isInitial ? item : doesPresetExist(k_InitialFile, "v2o", listName);
 }
@@ -210,9 +211,8 @@ PresetFolder* AM_View_Interface::getSaveFolder(const ModulePresetList& list) {
     if (PresetFolder* const chosen = list.findFolder(chosenFolder))
         return chosen;
     PresetFolder* const own = getFolderOfSound();
-    const std::string file = getCoreText("PFile");
-    const bool isMidiProgram = cutProgramNumber(file) != file; // a new preset beside it would shift the others' numbers
-    return own && !isMidiProgram ? own : list.getPresetFolders();
+    const bool isMidiProgram = !getPresetOfProgram(getCoreText("PFile")).empty();
+    return own && !isMidiProgram ? own : list.getPresetFolders(); // beside it the new one would shift the numbers
 }
 
 void AM_View_Interface::choosePresetFolder(PresetFolder& folder, const char* listName) {

@@ -562,4 +562,15 @@ BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
     BOOST_TEST(exists("0_0 Cello.v2o"));
 }
 
+BOOST_AUTO_TEST_CASE(a_preset_that_is_called_like_a_midi_program_is_none) {
+    for (const char* name : {"Pads/12:30 Train.v2o", "Pads/Train.v2o"}) // copied there by hand
+        write(name, presetText(1));
+    AM_View_Interface& view = open().view;
+    view.setModulePresetFolder(view.getModulePresetRoot(nullptr)->findByName("Pads"), nullptr);
+    BOOST_TEST(load("12:30 Train.v2o"));
+    BOOST_REQUIRE(view.getCurrentPreset(nullptr));
+    BOOST_TEST(view.getCurrentPreset(nullptr)->getName() == "12:30 Train");
+    BOOST_TEST(view.getSaveFolderName(nullptr) == "Pads");
+}
+
 BOOST_AUTO_TEST_SUITE_END()
