@@ -98,14 +98,14 @@ void AM_View_Pane::setParameterValue(int port, const AM_ParameterValue& value) {
 
 void AM_View_Pane::switchLayer(float value) {
     const int layer = value >= 0 && value < static_cast<float>(numLayers) ? static_cast<int>(value) : 0;
-    if (collapsible)
-        updateCollapse(layerNames[layer]);
     AM_ViewControl* const child = getFirstChildControl();
     if (child)
         child->setVisibleInLayers(false, 1u << currentLayer, true);
     currentLayer = layer;
     if (child)
         child->setVisibleInLayers(visible, 1u << layer, true);
+    if (collapsible)
+        updateCollapse(layerNames[layer]);
     sendMessage(AM_Type_Control, AM_Message_LayerSwitched, layer, nullptr);
     redraw();
 }
@@ -118,7 +118,7 @@ void AM_View_Pane::makeCollapsible() {
 static constexpr float k_Tolerance = 5; // GUI units that a pane can reach below its parent
 
 float AM_View_Pane::getTakenHeight() const {
-    return takesHeight ? getOpenHeight(*this) : 0;
+    return std::max(getOpenHeight(*this) - keptHeight, 0.f);
 }
 
 float AM_View_Pane::getOpenBottom() const {
@@ -137,33 +137,65 @@ const AM_ControlTypeInfo* AM_View_Pane::getControlType() const {
     return collapsible && getReach() <= 0 ? &collapsibleTypeInfo : &typeInfo;
 }
 
-/// Collapsed panes take their height from their parent, the lowest first, as long as no open one gets out of it.
+/// Whether the user can open the pane with it.
+static bool switches(AM_ViewControl& control, const AM_View_Pane& pane) {
+    const AM_ParamInfo* const layer = pane.getParamInfo(0);
+    for (int port = 0; layer && !control.isContainer() && port < control.getNumPorts(); ++port)
+        if (const AM_ParamInfo* const parameter = control.getParamInfo(port);
+            parameter && parameter->ParamID == layer->ParamID)
+            return true;
+    PropertyRows rows;
+    control.getProperties(rows);
+    return std::any_of(rows.begin(), rows.end(), [&](auto& row) { return row.getObject() == &pane; });
+}
+
+/// Lowers the edge to what opens the pane and shows while it is collapsed.
+static void reachSwitches(AM_ViewControl& around, const AM_View_Pane& pane, float& lowest) {
+    for (AM_ViewControl* child = around.getFirstChildControl(); child; child = child->getNextControl()) {
+        if (&around == &pane && !(child->getLayerMask() & 1u << pane.getCurrentLayer()))
+            continue;
+        if (switches(*child, pane))
+            lowest = std::max(lowest, child->getBounds().y + child->getBounds().height);
+        reachSwitches(*child, pane, lowest);
+    }
+}
+
 void AM_View_Pane::updateCollapse(std::string_view layerName, bool isRead) {
     const bool wasCollapsed = std::exchange(collapsed, layerName == "-");
-    AM_ViewControl* const around = getParentControl();
-    if (!around || (collapsed == wasCollapsed && !isRead))
-        return;
-    takesHeight |= isRead && getReach() > 0;
-    AM_Rect box = around->getBounds();
-    float lowestOpen = box.y;
+    if (getParentControl() && (collapsed != wasCollapsed || isRead)) {
+        if (isRead && getReach() > 0)
+            keptHeight = 0;
+        takeHeights(*getParentControl());
+    }
+}
+
+/// Takes the height of its collapsed panes from a control, as long as nothing that is open or opens one gets out of it.
+void AM_View_Pane::takeHeights(AM_ViewControl& around) {
+    AM_Rect box = around.getBounds();
+    float needed = box.y;
     std::vector<AM_View_Pane*> folded;
-    for (AM_ViewControl* child = around->getFirstChildControl(); child; child = child->getNextControl())
-        if (auto* const pane = dynamic_cast<AM_View_Pane*>(child); pane && pane->collapsible) {
-            box.height += pane->getTakenHeight();
-            pane->takesHeight = false;
-            if (pane->collapsed)
-                folded.push_back(pane);
-            else
-                lowestOpen = std::max(lowestOpen, pane->getOpenBottom());
-        }
-    std::sort(folded.begin(), folded.end(), [](auto* a, auto* b) { return a->getOpenBottom() > b->getOpenBottom(); });
+    for (AM_ViewControl* child = around.getFirstChildControl(); child; child = child->getNextControl()) {
+        auto* const pane = dynamic_cast<AM_View_Pane*>(child);
+        if (!pane || !pane->collapsible)
+            continue;
+        box.height += pane->getTakenHeight();
+        pane->keptHeight = k_All;
+        if (pane->collapsed) {
+            folded.push_back(pane);
+            reachSwitches(around, *pane, needed);
+        } else
+            needed = std::max(needed, pane->bounds.y + getOpenHeight(*pane));
+    }
+    const float bottom = box.y + box.height;
     for (AM_View_Pane* const pane : folded) {
-        const float bottom = box.y + box.height;
-        pane->takesHeight = pane->getOpenBottom() < bottom && lowestOpen <= bottom - getOpenHeight(*pane);
+        const float height = getOpenHeight(*pane), room = box.y + box.height - needed;
+        if (pane->getOpenBottom() >= bottom || room <= 0)
+            continue;
+        pane->keptHeight = height <= room + k_Tolerance ? 0 : height - room;
         box.height -= pane->getTakenHeight();
     }
-    if (box != around->getBounds())
-        around->setBounds(box);
+    if (box != around.getBounds())
+        around.setBounds(box);
 }
 
 AM_ViewControl* AM_View_Pane::addControl(std::unique_ptr<AM_ViewControl> child, unsigned layers, bool relative) {
@@ -217,6 +249,8 @@ void AM_View_Pane::receiveMessage(AM_Object* sender, int message, int value, voi
     case AM_Message_ViewInitialized:
         if (hideOnInit)
             hide();
+        if (collapsed && getParentControl())
+            takeHeights(*getParentControl()); // what opens it is there now
         break;
     case AM_Message_Highlight:
         if (data)

@@ -3,6 +3,7 @@
 #include "editor/core/ViewControl.h"
 
 #include <array>
+#include <limits>
 #include <memory>
 #include <string>
 
@@ -70,9 +71,11 @@ protected:
 
 private:
     static constexpr int k_RenameLayer = 0x100; // tag of a text entry, the layer added
+    static constexpr float k_All = std::numeric_limits<float>::infinity();
 
     void switchLayer(float value);
     void updateCollapse(std::string_view layerName, bool isRead = false);
+    static void takeHeights(AM_ViewControl& around);
     float getOpenBottom() const;
     float getReach() const;
     void updateAboveOverlays();
@@ -90,7 +93,7 @@ private:
     float radius = 12, inset = 0;                                // of the highlight, of the background
     int blendMode = 1;
     bool collapsible = false, collapsed = false;
-    bool takesHeight = false;     // the parent is smaller by the collapsed pane
+    float keptHeight = k_All;     // the rest is taken from the parent while it is collapsed
     bool isNamed = false;         // the layer that it begins with
     bool isAboveOverlays = false; // while it shows, ordered controls don't
     bool countsAsAbove = false;   // the view manager has been told so

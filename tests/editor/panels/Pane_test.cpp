@@ -158,6 +158,50 @@ BOOST_AUTO_TEST_CASE(open_panes_between_collapsed_ones_can_be_pressed) {
     BOOST_TEST(heights.size() == 8u);
     BOOST_TEST(heights[0] == 120);
     BOOST_TEST(heights[4] == 60);
+    BOOST_TEST(heights[7] == 0);
+}
+
+BOOST_AUTO_TEST_CASE(who_collapses_a_pane_can_open_it_again) {
+    struct {
+        const char *selector, *pane;
+        float height; // of the parent while the pane is collapsed
+    } static const k_Skins[] = {
+        {"0 4 40 16' parent='Frame", "0 20 100 60", 20},             // above the pane
+        {"0 60 40 16' parent='Frame", "0 0 100 60", 76},             // below it
+        {"0 2 40 16' parent='Frame", "0 0 100 80", 18},              // on it
+        {"0 2 40 16' layerMask='3' parent='Fold", "0 0 100 80", 18}, // in it
+        {"0 140 40 16' parent='Skin", "0 0 100 80", 0},
+    };
+    for (const auto& row : k_Skins) {
+        EditorFixture editor(std::string("CONTROL type='Pane' name='Skin' bounds='0 0 400 300' parent='root'\n"
+                                         "CONTROL type='Pane' name='Frame' bounds='0 0 100 80' parent='Skin'\n"
+                                         "CONTROL type='CollPane' name='Fold' bounds='") +
+                             row.pane +
+                             "' parent='Frame'\n"
+                             "PROPERTY control='Fold' name='layer' id='0' value='Open'\n"
+                             "PROPERTY control='Fold' name='layer' id='1' value='-'\n"
+                             "PARAMETER control='Fold' port='LayerMem' module='PCore' parameter='PAGE'\n"
+                             "CONTROL type='LayerSelector' name='Tabs' bounds='" +
+                             row.selector +
+                             "'\nPROPERTY control='Tabs' name='clientpane' id='0' value='Fold'\n"
+                             "CONTROL type='Button On-Off' name='Button' bounds='60" +
+                             (row.selector + 1) +
+                             "'\nPARAMETER control='Button' port='Button Value' module='PCore' parameter='PAGE'\n");
+        const auto getHeight = [&] { return editor.find("Frame").getBounds().height; };
+        BOOST_TEST_CONTEXT(row.selector) {
+            editor.click(editor.on("Tabs", 0.75f));
+            BOOST_TEST(getHeight() == row.height);
+            editor.close(); // it is collapsed in the song
+            editor.open();
+            BOOST_TEST(getHeight() == row.height);
+            for (const AM_Point opens : {editor.on("Tabs", 0.25f), editor.on("Button")}) {
+                editor.click(opens);
+                BOOST_TEST(getHeight() == 80);
+                editor.click("Button");
+                BOOST_TEST(getHeight() == row.height);
+            }
+        }
+    }
 }
 
 BOOST_AUTO_TEST_CASE(collapsible_panes_leave_their_parent_as_it_was_saved) {
