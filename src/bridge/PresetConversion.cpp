@@ -42,8 +42,8 @@ bool PresetConversion::convert(const AM_File& file) {
     debugLog("PresetConvertAction %s", name);
     const std::string source = toDiskPath(file.getPath()), target = view.getSavePath(name, nullptr);
     if (target != source && taken.contains(getKey(target)) && AM_FileObject(fromDiskPath(target)).getType() != 0) {
-        const std::string targetName = target.substr(target.rfind('/') + 1);
-        view.getSaveReport().addFailure(source, "\"" + targetName + "\" is another one of these presets");
+        view.getSaveReport().addFailure(
+            target, AM_STD::formatText("\"%s\" would replace another of these presets", file.getName().toUtf8()));
         return false;
     }
     if (!view.loadPresetFile(preset, nullptr, true))

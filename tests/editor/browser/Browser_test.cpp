@@ -448,7 +448,9 @@ BOOST_AUTO_TEST_CASE(presets_that_would_get_the_same_new_file_stay_apart) {
         browser.tick();
     BOOST_TEST(browser.read(browser.presets() / "A_1.fxp").find("\nTune=8.00") != std::string::npos);
     BOOST_TEST(!browser.exists("A_1.fxp.bak0"));
-    BOOST_TEST(browser.find("ModalMessageMessageLabel").getText().starts_with("\"A_1.v2o\" couldn't be written"));
+    BOOST_TEST(browser.find("ModalMessageMessageLabel")
+                   .getText()
+                   .ends_with("\"A_1.v2o\" would replace another of these presets."));
 }
 
 BOOST_AUTO_TEST_CASE(conversion_keeps_the_author) {
