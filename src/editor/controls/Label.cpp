@@ -10,6 +10,7 @@
 #include "foundation/Unicode.h"
 #include "model/ParamInfo.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -131,8 +132,6 @@ AM_Rect AM_View_Label::getDrawBounds() const {
     return {bounds.x, bounds.y, bounds.width, 1.5f * bounds.height};
 }
 
-static constexpr float k_Overrun = 8; // units that a text may be wider than its place
-
 void AM_View_Label::draw(AM_Context& context) {
     useFont(context);
     paintGraphic(*this, context, 0, 1);
@@ -151,8 +150,9 @@ void AM_View_Label::draw(AM_Context& context) {
     if (withoutRoot) {
         const size_t slash = shown.find('/');
         AM_Rect area = getTextRect();
-        area.x += k_Overrun;
-        area.width -= k_Overrun;
+        const float overrun = 8 / std::min(context.getScale(), 1.f); // a text may be so much wider than its place
+        area.x += overrun;
+        area.width -= overrun;
         context.renderText(slash == shown.npos ? "" : shown.substr(slash + 1), area, alignment, verticalAlignment);
     } else if (isLong() || fitTextToRect)
         wrappedHeight = drawWrapped(context, shown);

@@ -62,6 +62,39 @@ BOOST_AUTO_TEST_CASE(labels_show_and_change_texts_of_the_preset) {
     BOOST_TEST(getText("PCore:MetaD") == "Warm");
 }
 
+BOOST_AUTO_TEST_CASE(a_folder_keeps_its_first_letter_at_every_size) {
+    addSkin("COLOUR name='light' rgba='ffffffff'\nCOLOUR name='dark' rgba='000000ff'\n" +
+            property("Skin", "colours", "dark") + make("Label", "L", "100 10 100 20") +
+            property("L", "colours", "light", 1) + property("L", "FontAlignment", "2") +
+            property("L", "withoutRoot", "yes") + connect("L", "Text", "PCore", "PFold"));
+    AM_ViewControl& label = find("L");
+    for (const float scale : {0.7f, 0.85f, 1.f, 2.f}) {
+        viewMan().setGuiScale(scale);
+        tick(30);
+        for (std::string name = "Soft pluck"; name.size() < 40; name += "i") {
+            label.setParameterValue(0, AM_ParameterValue("Sounds/" + name));
+            // What it shows here, and how much of a longer label's text stands left of here.
+            const auto paint = [&](float left, int& numOutside) {
+                label.setBounds({left, 10, 200 - left, 20});
+                viewMan().invalidate();
+                tick();
+                std::vector<uint32_t> inside;
+                numOutside = 0;
+                for (float y = 10; y < 30; y += 0.5f)
+                    for (float x = 60; x < 200; x += 0.5f)
+                        if (x * scale >= std::floor(100 * scale))
+                            inside.push_back(pixel({x, y}));
+                        else
+                            numOutside += pixel({x, y}) != 0;
+                return inside;
+            };
+            int numOutside;
+            const auto shown = paint(100, numOutside), whole = paint(60, numOutside);
+            BOOST_TEST((shown != whole || numOutside == 0), name << " at " << scale);
+        }
+    }
+}
+
 BOOST_AUTO_TEST_CASE(a_knob_whose_list_stands_on_none_sleeps) {
     addSkin(make("Knob", "K", "10 10 40 40") + connect("K", "Knob Value", "VCF0", "FM1") +
             connect("K", "Menu", "VCF0", "FS1"));
