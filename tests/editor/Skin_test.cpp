@@ -131,6 +131,24 @@ BOOST_AUTO_TEST_CASE(another_theme_keeps_the_page) {
     BOOST_TEST(editor.find("VoicePan").isVisible());
 }
 
+BOOST_AUTO_TEST_CASE(another_default_theme_leaves_open_songs_alone) {
+    EditorFixture editor, other;
+    const std::string theme = other.viewMan().findCurrentScript()->name;
+    other.drag("Cutoff", 0, 30);
+    editor.viewMan().scheduleThemeLoad(1);
+    editor.tick(2);
+    BOOST_TEST(editor.viewMan().findCurrentScript()->name != theme);
+    editor.click("Size");
+    editor.type("m\n"); // "make default"
+    other.tick(2);
+    BOOST_TEST(other.viewMan().findCurrentScript()->name == theme);
+    BOOST_TEST(other.getText("PCore:GFile") == "");
+    BOOST_TEST(other.viewMan().getUndoHistory());
+    editor.close();
+    editor.open();
+    BOOST_TEST(editor.viewMan().findCurrentScript()->name != theme);
+}
+
 BOOST_AUTO_TEST_CASE(names_and_values_fit_their_fields) {
     EditorFixture editor;
     const auto check = [&](AM_ViewControl& field, float right) {

@@ -128,8 +128,8 @@ void AM_ViewMan::saveDefaultTheme() {
     }
     if (platform::replaceFile(defaultFile, line) != 0)
         AM_STD::debugLog("couldn't write: '%s'", defaultFile);
-    if (chosen)
-        preferences.setPreference("AllViews", "DefaultSkin", chosen->name.c_str(), 0, 1, true);
+    if (chosen) // other songs that are open keep theirs
+        preferences.setQuietly("AllViews", "DefaultSkin", chosen->name.c_str(), 0, 1, true);
 }
 
 // --- Loading
