@@ -186,6 +186,8 @@ bool AM_View_Interface::writePreset(const SaveTarget& target, const std::string&
     if (!target.isOfProduct() || !target.namesPreset())
         return writeContent(target, name, listName);
 
+    getStateInfo(nullptr, false); // the sound notes whose it was, and under which name, while it still has that one
+
     // The text holds its own name, and so does the head of a host's program.
     const std::string nameBefore = getPresetDisplayName(nullptr), extensionBefore = getPresetSuffix(nullptr);
     setPresetDisplayName(name, target.extension);

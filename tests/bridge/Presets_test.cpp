@@ -306,6 +306,7 @@ BOOST_AUTO_TEST_CASE(a_preset_remembers_its_first_author) {
     BOOST_TEST(load("Mine.v2o"));
     BOOST_TEST(studio->getText("MetaA") == "Ada");
     BOOST_TEST(studio->getText("MidiA") == "Quillane");
+    BOOST_TEST(studio->getText("MidiP") == "Copy.v2o");
 }
 
 BOOST_AUTO_TEST_CASE(a_failed_save_leaves_everything_as_it_was) {
