@@ -5,6 +5,7 @@
 #include "nks/NKS_Data.h"
 #include "nks/NKS_File.h"
 
+#include <cstdio>
 #include <cstring>
 #include <exception>
 
@@ -63,7 +64,7 @@ std::optional<std::string> readVst3Preset(std::string_view file) {
 }
 
 std::optional<std::string> readNksPreset(std::string_view file) {
-    debugLog("loading .nksf\n");
+    std::printf("loading .nksf\n");
     try {
         NKS_Data data;
         NKS_File::load(file, data);

@@ -14,6 +14,7 @@
 #include "storage/PresetListItem.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 
 using AM_STD::debugLog;
@@ -190,7 +191,7 @@ bool AM_AudioMan::loadPreset(const AM_FilePath& path, const AM_StateScope& scope
         return setStateInfo(content + fxpHeaderSize, size - fxpHeaderSize, false, scope);
     if (extension != AM_FilePath("nksf"))
         return false;
-    debugLog("loading .nksf");
+    std::printf("loading .nksf\n");
     NKS_Data data;
     NKS_File::load({content, static_cast<size_t>(size)}, data);
     return setStateInfo(data.pluginState.data(), static_cast<int>(data.pluginState.size()), false, scope);
