@@ -83,6 +83,13 @@ BOOST_AUTO_TEST_CASE(are_cut_off_without_a_click) {
         void (*cut)(AM_AudioMan& engine);
         bool ends;
     } cuts[] = {{"state", [](AM_AudioMan& engine) { engine.refreshState(); }, true},
+                {"preset of a module",
+                 [](AM_AudioMan& engine) {
+                     const AM_StateScope filter{.module = engine.getModuleIndex("VCF0")};
+                     const std::string preset = engine.getStateInfo(nullptr, filter);
+                     engine.setStateInfo(preset.data(), static_cast<int>(preset.size()), false, filter);
+                 },
+                 true},
                 {"bypass", [](AM_AudioMan& engine) { engine.setBypass(true); }, true},
                 {"layout", [](AM_AudioMan& engine) { engine.getProcessContext()->channelLayout ^= 6; }, false}};
     for (const char* latencyBuffer : {"YES", "NO"})
