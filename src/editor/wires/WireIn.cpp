@@ -310,9 +310,8 @@ void AM_View_WireIn::receiveMessage(AM_Object* sender, int message, int number, 
 void AM_View_WireIn::viewInitialized() {
     if (keepsSequence())
         buildWireTable();
-    if (boss && boss->colourMap.hasKey(wireId))
-        setProperty("WireColor", 0, boss->colourMap.get(wireId));
-    else if (!std::exchange(hasSkinColour, false))
+    const bool isStored = boss && boss->colourMap.hasKey(wireId); // the boss has seen to it
+    if (!std::exchange(hasSkinColour, false) && !isStored)
         setColourIndex(++desk->wireColourCounter);
     readWireStyle();
     if (std::exchange(sourceLookupPending, false)) {

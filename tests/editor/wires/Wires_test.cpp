@@ -210,6 +210,28 @@ BOOST_AUTO_TEST_CASE(wires_keep_their_colours) {
     BOOST_TEST(wire(0).getColourIndex() == chosen);
 }
 
+BOOST_AUTO_TEST_CASE(other_skins_leave_the_wires_as_they_are) {
+    for (const auto& [from, to] : {std::pair("Wire@LFO", "W1"), {"W2", "W1"}, {"W3", "W2"}, {"Wire@ENV", "W0"}})
+        drag(from, to);
+    std::string colours; // another one than whom it follows
+    for (int i = 0; i < 4; ++i)
+        colours += wire(i).getWireId() + ">" + std::to_string(i) + ":";
+    setText("Edit:WCol", colours);
+    const std::string before = wires(), order = getText("Edit:WSeq");
+    colours = getText("Edit:WCol");
+    std::string withoutLfo = getSkin(4) + k_BossPorts;
+    withoutLfo.replace(withoutLfo.find("Wire@LFO"), 8, "Wire@off");
+    for (const std::string& skin : {withoutLfo, getSkin(2) + k_BossPorts, getSkin(0), getSkin(4) + k_BossPorts}) {
+        close();
+        write(data / "Data/Scripts/Quillane.txt", skin);
+        open();
+        tick();
+        BOOST_TEST(getText("Edit:WSeq") == order);
+        BOOST_TEST(getText("Edit:WCol") == colours);
+    }
+    BOOST_TEST(wires() == before);
+}
+
 BOOST_AUTO_TEST_CASE(a_click_on_the_secondary_button_and_a_double_click) {
     drag("Wire@LFO", "W0");
     drag("W1", "W0");
