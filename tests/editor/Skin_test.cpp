@@ -131,6 +131,16 @@ BOOST_AUTO_TEST_CASE(another_theme_keeps_the_page) {
     BOOST_TEST(editor.find("VoicePan").isVisible());
 }
 
+BOOST_AUTO_TEST_CASE(the_theme_that_is_there_takes_nothing_from_undo) {
+    EditorFixture editor;
+    editor.drag("Cutoff", 0, 30);
+    editor.click("Size");
+    editor.type("d\n"); // "Dark"
+    editor.tick(2);
+    BOOST_TEST(editor.getText("PCore:GFile") == "Dark");
+    BOOST_TEST(editor.countUndoSteps() == 1);
+}
+
 BOOST_AUTO_TEST_CASE(another_default_theme_leaves_open_songs_alone) {
     EditorFixture editor, other;
     const std::string theme = other.viewMan().findCurrentScript()->name;

@@ -12,20 +12,13 @@ static bool isAntialiased(AM_ViewMan& viewMan) {
     return viewMan.getStringPreference(k_Group, k_Antialiasing, 0, "YES", 1) == "YES";
 }
 
-static void setCoreParameter(AM_ViewMan& viewMan, const char* name, const AM_ParameterValue& value) {
-    if (const AM_ParamInfo* const parameter = viewMan.getInterface()->findParameter("PCore", name))
-        viewMan.setParameter(*parameter, value);
-}
-
 void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief) {
     const bool hasSettings = !brief || !viewMan.hasMidiLearnPane();
     const std::vector<AM_SkinScript>& skins = viewMan.getScripts();
     if (skins.size() > (brief ? 1 : 0)) {
         for (int i = 0; const AM_SkinScript& skin : skins) {
-            menu.addCheck(skin.name, &skin == viewMan.findCurrentScript(), [&viewMan, i, name = skin.name] {
-                viewMan.scheduleThemeLoad(i);
-                setCoreParameter(viewMan, "GFile", AM_ParameterValue(name));
-            });
+            menu.addCheck(skin.name, &skin == viewMan.findCurrentScript(),
+                          [&viewMan, i] { viewMan.chooseSkin(viewMan.getSkins().get(i)); });
             ++i;
         }
         if (hasSettings) {
@@ -41,7 +34,9 @@ void addAppearanceItems(ControlMenu& menu, AM_ViewMan& viewMan, bool brief) {
             menu.addCheck(AM_STD::formatText("%s - %d x %d", name, static_cast<int>(editor.width * factor),
                                              static_cast<int>(editor.height * factor)),
                           viewMan.getGuiScale() == factor, [&viewMan, i, factor = factor] {
-                              setCoreParameter(viewMan, "GScale", static_cast<float>(i));
+                              if (const AM_ParamInfo* const own =
+                                      viewMan.getInterface()->findParameter("PCore", "GScale"))
+                                  viewMan.setParameter(*own, static_cast<float>(i));
                               viewMan.setGuiScale(factor);
                           });
         ++i;

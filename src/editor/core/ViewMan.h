@@ -252,7 +252,8 @@ public:
     bool addImagePixels(int themeIndex, int64_t count) override;
     int getDefaultSkinName(std::string& path); // the theme index
     bool readDefaultSetupName(std::string& name);
-    void scheduleThemeLoad(int position); // on the next tick
+    bool chooseSkin(const AM_SkinScript* skin); // for this song. True when another one comes with the next tick
+    void scheduleThemeLoad(int position);       // on the next tick
     void loadDefaultTheme(int position);
     void saveDefaultTheme();
     int getCurrentThemeIndex() const override { return currentThemeIndex; }

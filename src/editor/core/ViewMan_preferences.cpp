@@ -176,11 +176,8 @@ void AM_ViewMan::notifyPreferenceChanged(const char* key, const char* value) {
     if (!std::strcmp(key, k_DefaultSkin)) {
         const AM_SkinScript* const script = getScripts().size() < 2 ? nullptr : skins.findByName(value);
         // Reading a skin anew throws away what an author hasn't saved, and every undo step.
-        if (!script || script == findCurrentScript() || editorEnabled)
-            return;
-        if (const AM_ParamInfo* fileName = viewInterface.findParameter("PCore", "GFile"))
-            viewInterface.view_setParameter(fileName->ParamID, AM_ParameterValue(script->name));
-        scheduleThemeLoad(static_cast<int>(script - getScripts().data()));
+        if (script != findCurrentScript() && !editorEnabled)
+            chooseSkin(script);
     } else if (!std::strcmp(key, k_Gamma)) {
         applyGraphicsGamma();
     } else if (!std::strcmp(key, k_Antialiasing)) {

@@ -291,6 +291,17 @@ void AM_ViewMan::loadInjectScript(bool editable, std::string_view placeholder) {
     loadSetupFile(paths[AM_ViewPath_Inject], editable, placeholder);
 }
 
+bool AM_ViewMan::chooseSkin(const AM_SkinScript* skin) {
+    if (!skin)
+        return false;
+    if (const AM_ParamInfo* const own = viewInterface.findParameter("PCore", "GFile"))
+        setParameter(*own, AM_ParameterValue(skin->name));
+    const bool isOther = skin != findCurrentScript();
+    // Reading the present one anew helps only its author, and ends what can be undone.
+    scheduleThemeLoad(isOther || editorEnabled ? static_cast<int>(skin - getScripts().data()) : -1);
+    return isOther;
+}
+
 void AM_ViewMan::scheduleThemeLoad(int position) {
     pendingThemeIndex = position;
 }

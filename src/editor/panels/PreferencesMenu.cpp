@@ -194,9 +194,10 @@ void AM_View_PreferencesMenu::choose(const std::string& value) {
         viewMan.setGraphicsGamma(findNameIndex(preference.uiInfo.choices, value));
         return;
     }
-    if (preference.key == "DefaultSkin" && chooseSkin(value)) {
+    if (preference.key == "DefaultSkin") { // other songs that are open keep theirs
+        const bool loads = viewMan.chooseSkin(viewMan.getSkins().findByName(value)); // and is stored then
         viewMan.getPreferencesStorage().setQuietly(preference.group.c_str(), preference.key.c_str(), value.c_str(),
-                                                   preference.id, preference.type, false); // once it has loaded
+                                                   preference.id, preference.type, !loads);
         return;
     }
     if (preference.key == "DefaultUISize")
@@ -208,19 +209,6 @@ void AM_View_PreferencesMenu::choose(const std::string& value) {
     if (preference.key == "WireTransparency" || preference.key == "WireWeight")
         viewMan.sendMessage(AM_Type_Control, AM_Message_WirePrefsChanged, 0, nullptr);
     viewMan.invalidate();
-}
-
-/// False when there is no such skin.
-bool AM_View_PreferencesMenu::chooseSkin(const std::string& name) {
-    AM_ViewMan& viewMan = *getViewMan();
-    const std::vector<AM_SkinScript>& skins = viewMan.getScripts();
-    const auto skin = std::find_if(skins.begin(), skins.end(), [&](const auto& each) { return each.name == name; });
-    if (skin == skins.end())
-        return false;
-    if (const AM_ParamInfo* const fileName = getInterface().findParameter("PCore", "GFile"))
-        viewMan.setParameter(*fileName, AM_ParameterValue(std::string_view(name)));
-    viewMan.scheduleThemeLoad(static_cast<int>(skin - skins.begin()));
-    return true;
 }
 
 // --- The skin

@@ -54,7 +54,6 @@ private:
 
     bool showValueMenu(AM_Point point);
     void choose(const std::string& value);
-    bool chooseSkin(const std::string& name);
 
     // Place and looks (PreferencesMenu_draw.cpp)
     void updateLayout();
