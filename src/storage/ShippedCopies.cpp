@@ -58,6 +58,8 @@ bool ShippedCopies::update(const fs::path& source, const fs::path& target, const
     bool isComplete = updateFolder(source, target, name, files);
     if (!announce(files))
         return false;
+    // What links lead to comes first: it is kept where it lies.
+    std::stable_partition(files.begin(), files.end(), [](const File& file) { return !fs::is_symlink(file.target); });
     for (const File& file : files)
         isComplete = updateFile(file) && isComplete;
     return isComplete;

@@ -132,3 +132,15 @@ BOOST_AUTO_TEST_CASE(where_nothing_tells_who_has_changed_a_file_both_are_there) 
         BOOST_TEST(std::filesystem::exists(installation.path / "own/deleted.v2o") == !*list);
     }
 }
+
+/// Copies made by hand have links where presets are MIDI programs, too.
+BOOST_AUTO_TEST_CASE(an_old_file_is_kept_where_it_lies) {
+    const Installation installation;
+    installation.write("own/Pads/a.v2o", "his");
+    std::filesystem::create_directory(installation.path / "own/MIDI Programs");
+    std::filesystem::create_symlink("../Pads/a.v2o", installation.path / "own/MIDI Programs/a.v2o");
+    installation.update("1", {"MIDI Programs/a.v2o", "Pads/a.v2o"});
+    BOOST_TEST(installation.readOwn("Pads/a (old).v2o") == "his");
+    for (const char* name : {"MIDI Programs/a.v2o", "Pads/a.v2o"})
+        BOOST_TEST(installation.readOwn(name) == "1", name);
+}
