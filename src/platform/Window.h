@@ -29,6 +29,8 @@ public:
 
     /// Pixels of this area were lost: present them again.
     virtual void expose(const WindowArea& area) = 0;
+    /// The host has hidden the window, perhaps with its own. Known once there was a press in it.
+    virtual void hidden() = 0;
     /// Comes every 25 ms, or as often as the host gives us time.
     virtual void tick() = 0;
 

@@ -52,6 +52,7 @@ struct Recorder : WindowClient {
         return takesKeys;
     }
     void expose(const WindowArea& area) override { add("expose %d %d %d %d", area.x, area.y, area.width, area.height); }
+    void hidden() override { add("hidden"); }
     void tick() override {
         numTicks++;
         onTick();
@@ -233,7 +234,7 @@ BOOST_AUTO_TEST_CASE(a_host_that_hides_the_window_ends_a_press) {
         display.move(110, 20);
         editor.take();
         xcb_unmap_window(display.connection, hidden);
-        check(editor.take(), {"up 10 -30"});
+        check(editor.take(), {"up 10 -30", "hidden"});
         display.release();
         xcb_map_window(display.connection, hidden);
         editor.take();

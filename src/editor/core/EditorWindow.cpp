@@ -142,6 +142,11 @@ void EditorWindow::expose(const WindowArea& area) {
     logExceptions([&] { viewMan.presentArea(area); });
 }
 
+/// Many hosts do no more than this when the user closes the editor. What he no longer sees would still learn.
+void EditorWindow::hidden() {
+    logExceptions([&] { viewMan.abandonMidiLearn(); });
+}
+
 void EditorWindow::tick() {
     logExceptions([&] { viewMan.handleTimer(); });
 }

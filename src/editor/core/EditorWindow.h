@@ -44,6 +44,7 @@ private:
     void mouseWheel(float x, float y, int modifiers, float steps) override;
     bool keyDown(const platform::KeyPress& press) override;
     void expose(const WindowArea& area) override;
+    void hidden() override;
     void tick() override;
     void dragOver(float x, float y, int modifiers, int type) override;
     void drop(float x, float y, int modifiers, int type, std::string_view data) override;

@@ -298,6 +298,7 @@ public:
     void setMidiLearnTarget(int parameter) { midiLearn.setTarget(parameter); }
     bool isMidiLearnTarget(int parameter) const { return midiLearn.isTarget(parameter); }
     void cancelMidiLearn() { midiLearn.cancel(); }
+    void abandonMidiLearn() { midiLearn.abandon(); }
     void startMidiLearn(int parameter) { midiLearn.start(parameter); }
     void addMidiLearnTarget(int parameter) { midiLearn.add(parameter); }
     void unlearnMidi(int parameter) { midiLearn.unlearn(parameter); }

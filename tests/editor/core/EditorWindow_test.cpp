@@ -113,6 +113,20 @@ BOOST_AUTO_TEST_CASE(of_files_only_midi_is_taken) {
     BOOST_TEST((target.board.heard == std::vector<std::string>{"drop 2 MThd"}));
 }
 
+BOOST_AUTO_TEST_CASE(nothing_waits_for_a_controller_when_the_host_hides_the_editor) {
+    Shown shown(100, 50);
+    TestDisplay& display = shown.display;
+    const auto run = [&] { shown.window.processEvents(); };
+    display.move(200, 100);
+    display.click();
+    TestDisplay::runUntil(run, [&] { return shown.board.hasHeard("up"); });
+    shown.editor.viewMan().startMidiLearn(shown.editor.parameter("VCF0:Cut").ParamID);
+    BOOST_TEST(shown.editor.engine.isLearningMidi());
+    xcb_unmap_window(display.connection, shown.parent);
+    xcb_flush(display.connection);
+    BOOST_TEST(TestDisplay::runUntil(run, [&] { return !shown.editor.engine.isLearningMidi(); }));
+}
+
 BOOST_AUTO_TEST_CASE(what_is_missing_is_told) {
     Shown shown(100, 50);
     AM_ViewMan* const viewMan = &shown.editor.viewMan();

@@ -230,8 +230,13 @@ void X11Window::handleEvent(const xcb_generic_event_t& event) {
         keysOfHost[release.detail] = false;
         return;
     }
-    case XCB_UNMAP_NOTIFY:
-        return loseButton();
+    case XCB_UNMAP_NOTIFY: {
+        bool* const destroyed = wasDestroyed;
+        loseButton();
+        if (!*destroyed)
+            client.hidden();
+        return;
+    }
     case XCB_MAPPING_NOTIFY:
         return keyboard.reset();
     case XCB_CLIENT_MESSAGE: {
