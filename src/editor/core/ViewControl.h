@@ -139,6 +139,7 @@ public:
     virtual std::string getDragData() { return {}; }                 // empty: what startDrag was given
     virtual void mouseDragDropFinished(float /* distance */) {}      // in pixels
     virtual bool setValueFromText(int keyCode, int modifiers);       // AM_Key; true when it was used
+    static void endTyping();                                         // the next key begins a new number or name
     virtual bool acceptsKeyControl();                                // the keyboard can steer it
     virtual bool isFocusControl() const { return false; }            // gets the keys that nothing else takes
     virtual void timer() {}                                          // every 25 ms, outside edit mode

@@ -43,7 +43,7 @@ static thread_local struct {
 // --- Presses
 
 bool AM_ViewControl::handleMouseDown(AM_Point point, int modifiers) {
-    typedText.lastKey = typedText.Other;
+    endTyping();
     pressPoint = point;
     mouseButtons = modifiers;
     if (isInEditMode())
@@ -163,6 +163,10 @@ static const AM_ParamInfo* getKeyParameter(const AM_ViewControl& control, AM_Vie
     const bool isSuitable = parameter && !parameter->has(AM_ParamFlag_NotSaved) &&
                             (parameter->kind() == AM_Param_Integer || parameter->kind() == AM_Param_Continuous);
     return isSuitable && viewMan.isKeyControlEnabled() ? parameter : nullptr;
+}
+
+void AM_ViewControl::endTyping() {
+    typedText.lastKey = typedText.Other;
 }
 
 bool AM_ViewControl::acceptsKeyControl() {

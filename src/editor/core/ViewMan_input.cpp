@@ -421,6 +421,7 @@ bool AM_ViewMan::handleKeyEvent(int characterCode, int modifiers) {
         return true;
     }
     if (modifiers & platform::ModifierAlt) {
+        AM_ViewControl::endTyping(); // undo takes back what a "-" has done
         if (characterCode == 'r' || characterCode == 'R')
             redo();
         else if (characterCode == 'u' || characterCode == 'U')

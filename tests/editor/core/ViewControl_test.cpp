@@ -228,6 +228,17 @@ BOOST_AUTO_TEST_CASE(numbers_are_the_characters_typed) {
     set("OSC1:Tune", 2);
     tick();
 
+    // Neither is one that was taken back.
+    click("B");
+    typeKeys("-");
+    key('U', platform::ModifierAlt, {}, 100);
+    BOOST_TEST(get("OSC1:Tune") == 2);
+    key('7', 0, "7", 100);
+    typeKeys("\n");
+    BOOST_TEST(get("OSC1:Tune") == 7);
+    set("OSC1:Tune", 2);
+    tick();
+
     // With Control only a step is ours.
     click("B");
     BOOST_TEST(!key('5', platform::ModifierControl, "5"));
