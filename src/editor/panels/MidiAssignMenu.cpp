@@ -126,10 +126,6 @@ void AM_View_MidiAssignMenu::changeVisibility(bool shows, unsigned layers, bool 
     }
 }
 
-bool AM_View_MidiAssignMenu::isNewRow() const {
-    return addingRow && currentRow == static_cast<int>(getAssigns().size());
-}
-
 /// Where the row that was pressed is by now, or -1. Other instances change the table too, and the engine knows rows by
 /// their number alone.
 int AM_View_MidiAssignMenu::findPressedRow() {
@@ -162,6 +158,7 @@ void AM_View_MidiAssignMenu::remove() {
     redraw();
     if (isNewRow()) {
         addingRow = false;
+        currentRow = -1;
         return;
     }
     const int row = findPressedRow();
@@ -175,6 +172,7 @@ void AM_View_MidiAssignMenu::remove() {
 void AM_View_MidiAssignMenu::add(const AM_MidiAssign& assign) {
     addingRow = false;
     send("ADD_MIDI_ASSIGN", MidiAssignMap::formatAssign(assign, getInterface()));
+    currentRow = static_cast<int>(getAssigns().size()) - 1;
     redraw();
 }
 
@@ -222,7 +220,7 @@ bool AM_View_MidiAssignMenu::pressCell(AM_Point point, Column column, int row) {
     const int count = static_cast<int>(assigns.size());
     if (row < 0 || row >= count + addingRow)
         return false;
-    currentRow = row;
+    currentRow = row < count ? row : k_NewRow;
     pressedAssign = draggedAssign = row < count ? assigns[row] : pendingAssign;
     redraw();
     getViewMan()->draw(); // shows at once which row is meant

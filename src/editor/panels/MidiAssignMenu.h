@@ -50,8 +50,8 @@ private:
     void collectParameters();
     MidiAssignMap* getMap() const;
     std::vector<AM_MidiAssign> getAssigns() const;
-    void update();         // takes over what the engine has written
-    bool isNewRow() const; // the one that was pressed last
+    void update(); // takes over what the engine has written
+    bool isNewRow() const { return currentRow == k_NewRow; }
     int findPressedRow();
     void store(const AM_MidiAssign& changed);
     void remove();
@@ -87,7 +87,8 @@ private:
     MidiMapWatch mapWatch;
     AM_MidiAssign pendingAssign; // the row that is being added
     bool addingRow = false;
-    int currentRow = -1;
+    static constexpr int k_NewRow = -2; // that one, wherever the table ends
+    int currentRow = -1;                // the one that was pressed last
     AM_MidiAssign pressedAssign, draggedAssign; // of that row, as it was and as the drag has made it
     enum class Drag { None, Value, ScrollBar };
     Drag drag = Drag::None;

@@ -117,7 +117,7 @@ void AM_View_MidiAssignMenu::draw(AM_Context& context) {
     for (int i = 0; i < getNumRows() && scrollPosition + i < numRows; ++i) {
         const int row = scrollPosition + i;
         const float y = headerOffsetY + static_cast<float>(i) * (getRowHeight() + gapYRow);
-        const bool isCurrent = row == currentRow;
+        const bool isCurrent = currentRow == (row < count ? row : k_NewRow);
         const AM_MidiAssign& stored = row < count ? assigns[row] : pendingAssign;
         drawRow(context, isCurrent && drag == Drag::Value ? draggedAssign : stored, row == count, y,
                 row == count ? inactive

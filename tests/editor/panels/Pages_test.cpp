@@ -137,6 +137,13 @@ BOOST_FIXTURE_TEST_CASE(changes_meet_the_row_that_was_pressed, MidiPage) {
     type("f"); // of a row that has gone
     key(platform::KeyReturn);
     BOOST_TEST(engineAssigns() == "1:21=Cut normal\n");
+
+    click(add);
+    click(cell(1, Parameter));
+    setRows({21, 22}); // a controller was learned
+    type("ff");        // "fineSelected"
+    key(platform::KeyReturn);
+    BOOST_TEST(engineAssigns() == "1:21=Cut normal\n1:22=Cut normal\n1:1=CcOp fineSelected\n");
 }
 
 BOOST_FIXTURE_TEST_CASE(the_table_is_the_one_that_plays, MidiPage) {
