@@ -87,8 +87,8 @@ private:
     MidiMapWatch mapWatch;
     AM_MidiAssign pendingAssign; // the row that is being added
     bool addingRow = false;
-    static constexpr int k_NewRow = -2; // that one, wherever the table ends
-    int currentRow = -1;                // the one that was pressed last
+    static constexpr int k_NewRow = -2;         // that one, wherever the table ends
+    int currentRow = -1;                        // the one that was pressed last
     AM_MidiAssign pressedAssign, draggedAssign; // of that row, as it was and as the drag has made it
     enum class Drag { None, Value, ScrollBar };
     Drag drag = Drag::None;
