@@ -180,7 +180,10 @@ void AM_View_InfoDisplay::drawIdle(AM_Context& context, const AM_Rect& area) con
     const bool isSmaller = letters > 15 && !oneSize;
     const float scale = !isSmaller ? bigFontScale : letters <= 26 ? bigFontScale * 2 / 3 : 1.25f;
     context.setFontSize(scale * fontSize);
-    context.renderText(name, getLine(bounds, bigOffset), alignment, isSmaller);
+    AM_Rect line = getLine(bounds, bigOffset);
+    if (oneSize) // the end of a long name would be cut off
+        line.width -= context.getTextOverrun();
+    context.renderText(name, line, alignment, isSmaller);
     context.setFontSize(fontSize);
 }
 

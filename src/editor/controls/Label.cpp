@@ -150,9 +150,8 @@ void AM_View_Label::draw(AM_Context& context) {
     if (withoutRoot) {
         const size_t slash = shown.find('/');
         AM_Rect area = getTextRect();
-        const float overrun = 8 / std::min(context.getScale(), 1.f); // a text may be so much wider than its place
-        area.x += overrun;
-        area.width -= overrun;
+        area.x += context.getTextOverrun(); // its beginning would be cut off
+        area.width -= context.getTextOverrun();
         context.renderText(slash == shown.npos ? "" : shown.substr(slash + 1), area, alignment, verticalAlignment);
     } else if (isLong() || fitTextToRect)
         wrappedHeight = drawWrapped(context, shown);

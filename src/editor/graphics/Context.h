@@ -173,6 +173,7 @@ public:
     static void setTextOversampling(bool on);  // smooth letters, in the next texts of all contexts
     float getTextWidth(std::string_view text); // in pixels
     std::string fitText(std::string_view text, float maximumWidth);
+    float getTextOverrun() const; // GUI units that a text may be wider than its place
     void renderText(std::string_view text, const AM_Rect& rect, int alignment, bool centredVertically);
     /// Breaks lines at blanks and line ends. Answers the height of the lines.
     float drawTextWrapped(std::string_view text, const AM_Rect& rect, int alignment, float lineHeight);

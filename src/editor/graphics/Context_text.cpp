@@ -76,8 +76,14 @@ float AM_Context::getTextWidth(std::string_view text) {
     return found ? walkText(*found, text, 0, [](const SizedFont::Letter&, float) {}) : 0;
 }
 
+static constexpr float k_TextOverrun = 8; // pixels
+
+float AM_Context::getTextOverrun() const {
+    return k_TextOverrun / scale;
+}
+
 std::string AM_Context::fitText(std::string_view text, float maximumWidth) {
-    const float needed = getTextWidth(text) - 8; // the end may reach a little over the edge
+    const float needed = getTextWidth(text) - k_TextOverrun;
     if (maximumWidth >= needed)
         return std::string(text);
     if (!(maximumWidth > 0))

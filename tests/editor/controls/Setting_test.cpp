@@ -62,35 +62,48 @@ BOOST_AUTO_TEST_CASE(labels_show_and_change_texts_of_the_preset) {
     BOOST_TEST(getText("PCore:MetaD") == "Warm");
 }
 
-BOOST_AUTO_TEST_CASE(a_folder_keeps_its_first_letter_at_every_size) {
+BOOST_AUTO_TEST_CASE(names_of_sounds_and_folders_are_never_cut_off) {
     addSkin("COLOUR name='light' rgba='ffffffff'\nCOLOUR name='dark' rgba='000000ff'\n" +
-            property("Skin", "colours", "dark") + make("Label", "L", "100 10 100 20") +
-            property("L", "colours", "light", 1) + property("L", "FontAlignment", "2") +
-            property("L", "withoutRoot", "yes") + connect("L", "Text", "PCore", "PFold"));
-    AM_ViewControl& label = find("L");
+            property("Skin", "colours", "dark") + make("Label", "Folder", "100 10 100 20") +
+            property("Folder", "colours", "light", 1) + property("Folder", "FontAlignment", "2") +
+            property("Folder", "withoutRoot", "yes") + connect("Folder", "Text", "PCore", "PFold") +
+            make("InfoDisplay", "Sound", "100 10 100 20") + property("Sound", "colours", "dark", 1) +
+            property("Sound", "colours", "light", 2) + property("Sound", "FontAlignment", "0") +
+            property("Sound", "oneSize", "YES") + property("Sound", "bigFontScale", "1"));
+    // In a larger place the same text would show more of itself.
+    const auto isCutOff = [&](AM_ViewControl& control, const AM_Rect& larger) {
+        int numOutside;
+        const auto paint = [&](const AM_Rect& bounds) {
+            control.setBounds(bounds);
+            viewMan().invalidate();
+            tick();
+            std::vector<uint32_t> inside;
+            numOutside = 0;
+            for (float y = 12; y < 28; y += 0.5f)
+                for (float x = larger.x + 2; x < larger.x + larger.width - 2; x += 0.5f)
+                    if (const float scale = viewMan().getGuiScale(); // a pixel belongs to all that touch it
+                        x * scale >= std::floor(100 * scale) && x * scale < std::ceil(200 * scale))
+                        inside.push_back(pixel({x, y}));
+                    else
+                        numOutside += pixel({x, y}) != 0;
+            return inside;
+        };
+        const auto shown = paint({100, 10, 100, 20});
+        return shown == paint(larger) && numOutside > 0;
+    };
     for (const float scale : {0.7f, 0.85f, 1.f, 2.f}) {
         viewMan().setGuiScale(scale);
         tick(30);
         for (std::string name = "Soft pluck"; name.size() < 40; name += "i") {
-            label.setParameterValue(0, AM_ParameterValue("Sounds/" + name));
-            // What it shows here, and how much of a longer label's text stands left of here.
-            const auto paint = [&](float left, int& numOutside) {
-                label.setBounds({left, 10, 200 - left, 20});
-                viewMan().invalidate();
-                tick();
-                std::vector<uint32_t> inside;
-                numOutside = 0;
-                for (float y = 10; y < 30; y += 0.5f)
-                    for (float x = 60; x < 200; x += 0.5f)
-                        if (x * scale >= std::floor(100 * scale))
-                            inside.push_back(pixel({x, y}));
-                        else
-                            numOutside += pixel({x, y}) != 0;
-                return inside;
-            };
-            int numOutside;
-            const auto shown = paint(100, numOutside), whole = paint(60, numOutside);
-            BOOST_TEST((shown != whole || numOutside == 0), name << " at " << scale);
+            find("Sound").hide();
+            find("Folder").show();
+            find("Folder").setParameterValue(0, AM_ParameterValue("Sounds/" + name));
+            BOOST_TEST(!isCutOff(find("Folder"), {60, 10, 140, 20}), name << " at " << scale);
+            find("Folder").hide();
+            find("Sound").show();
+            interface().setPresetDisplayName(name, "v2o");
+            viewMan().announcePresetName();
+            BOOST_TEST(!isCutOff(find("Sound"), {100, 10, 140, 20}), name << " at " << scale);
         }
     }
 }
