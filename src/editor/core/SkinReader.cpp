@@ -188,8 +188,9 @@ bool SkinReader::readControl() {
     if (!isInPlace) {
         AM_STD::debugLog("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it", control->getName(),
                          parentName ? parentName : "");
-        // The skin's own stays in the skin, or it wouldn't be saved.
-        parent = editable ? viewMan.getEditRootControl() : viewMan.getRootControl();
+        // The skin's own stays in the skin, or it would outlive it. The editor's own panes come before any.
+        AM_ViewControl* const skin = viewMan.getEditRootControl();
+        parent = skin ? skin : viewMan.getRootControl();
     }
     if (!parent || !hasRoom(*parent))
         return false;

@@ -174,7 +174,8 @@ BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
                                        "ALTERNATIVE filename='Two.txt' name='Two'\nINCLUDE filename='default'\n");
     editor.writeScript("Quillanedefault.txt", "INCLUDE filename='One.txt'\n");
     editor.writeScript("Shared.txt", k_Pane);
-    editor.writeScript("One.txt", "INCLUDE filename='Shared.txt'\nCONTROL type='Probe' name='One' parent='Back'\n");
+    editor.writeScript("One.txt", "INCLUDE filename='Shared.txt'\nCONTROL type='Probe' name='One' parent='Back'\n"
+                                  "CONTROL type='Probe' name='Stray' parent='nobody'\n");
     editor.writeScript("Two.txt", "INCLUDE filename='Shared.txt'\nCONTROL type='Probe' name='Two' parent='Back'\n");
     const auto getSkin = [&] { return SkinList::getFileName(editor.viewMan().getSkinName()); };
 
@@ -189,6 +190,7 @@ BOOST_AUTO_TEST_CASE(TheUsersChoiceIsTheCurrentSkin) {
     editor.tick();
     BOOST_TEST(getSkin() == "Two.txt");
     BOOST_TEST(!editor.viewMan().findControl("One"));
+    BOOST_TEST(!editor.viewMan().findControl("Stray"));
     editor.viewMan().saveDefaultTheme();
     BOOST_TEST(editor.read(editor.data / "Data/Scripts/Quillanedefault.txt") == "INCLUDE filename='Two.txt'\n");
     editor.close();
