@@ -141,7 +141,7 @@ void AM_LolliRect::draw(AM_Context& context, const AM_Rect& rect, float, float, 
     if (const AM_Colour* const colour = getColour(2); colour && shadow > 0) {
         constexpr float visible = 0.5f / 255, fade = 0.707f;
         AM_Rect layer{rect.x + 1.5f * shadow, rect.y + 1.5f * shadow, body.width - shadow, body.height - shadow};
-        float layerRadius = corner, alpha = bounded(shadowAlpha, 0, 1);
+        float layerRadius = corner, alpha = shadowAlpha;
         for (int i = 0; i == 0 || (static_cast<float>(i) < shadow / 2 && alpha > visible); ++i) {
             context.setColour(colour->getRed(), colour->getGreen(), colour->getBlue(), alpha);
             if (layer.width > 0 && layer.height > 0) {
