@@ -69,6 +69,8 @@ AM_View_PresetSaver::PresetKind AM_View_PresetSaver::getPresetKind() const {
 // --- Ports
 
 void AM_View_PresetSaver::connectParameterPort(int port, const AM_ParamInfo* parameter) {
+    if (port == Port_Format)
+        hasFoundFormat = false;
     if (port == Port_Preset && parameter && parameter->type == AM_Param_Text) {
         listName = parameter->name;
         if (listName != k_Tuning) {
@@ -111,8 +113,10 @@ bool AM_View_PresetSaver::mouseDown(AM_Point point, int modifiers) {
         return false;
     }
     if (isMenu && !getParamInfo(Port_Format))
-        if (const AM_ParamInfo* const format = getInterface().findParameter("PCore", "PForm"))
+        if (const AM_ParamInfo* const format = getInterface().findParameter("PCore", "PForm")) {
             connectParameterPort(Port_Format, format);
+            hasFoundFormat = true;
+        }
     if (const AM_ParamInfo* const format = getParamInfo(Port_Format); isMenu && format)
         return showFormatMenu(point, *format);
     if (modifiers & platform::ModifierAlt)
@@ -281,6 +285,10 @@ void AM_View_PresetSaver::draw(AM_Context& context) {
         shownName.empty() ? "none" : shownName,
         {bounds.x + k_TextIndent, bounds.y + k_TextOffset, bounds.width - k_TextIndent - k_ArrowWidth, bounds.height},
         AM_Text_Left, true);
+}
+
+bool AM_View_PresetSaver::isPortInSkin(int port) const {
+    return port != Port_Format || !hasFoundFormat;
 }
 
 void AM_View_PresetSaver::getProperties(PropertyRows& rows) {

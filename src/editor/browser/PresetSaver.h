@@ -22,6 +22,7 @@ public:
     void draw(AM_Context& context) override;
 
     void getProperties(PropertyRows& rows) override;
+    bool isPortInSkin(int port) const override;
 
     enum PresetKind { InstrumentPresets, ModulePresets, TuningPresets };
     PresetKind getPresetKind() const;
@@ -43,5 +44,6 @@ private:
 
     std::string listName; // of the module, or of its tunings
     std::string shownName;
+    bool hasFoundFormat = false;           // the menu has connected the port for it, not the skin
     ControlRef<AM_ViewControl> clientPane; // holds the browser
 };

@@ -208,6 +208,7 @@ public:
     void alignBounds(int code, const AM_Rect& to, bool withSelection = false); // AM_Rect::alignTo
     virtual void boundsChanged() {}
     virtual float getTakenHeight() const { return 0; } // of the control around it, while this one is collapsed
+    virtual AM_Point getPlaceInSkin(const AM_ViewControl& child) const; // relative to this one
 
     // --- Visibility and layers
     bool isVisible(bool honourHidden = true) const;
@@ -288,6 +289,8 @@ public:
     virtual bool setProperty(std::string_view name, int id, std::string_view value);
     void writeControls(std::string& skin); // with later siblings
     virtual void writeControl(std::string& skin);
+    /// Of a connected one: the control can have found its parameter by itself.
+    virtual bool isPortInSkin(int /* port */) const { return true; }
     void writeAllProperties(std::string& skin); // the same
     virtual void writeProperties(std::string& skin);
 

@@ -18,6 +18,10 @@ float AM_ViewControl::getRelativeY() const {
     return getParentControl() ? bounds.y - getParentControl()->bounds.y : bounds.y;
 }
 
+AM_Point AM_ViewControl::getPlaceInSkin(const AM_ViewControl& child) const {
+    return {child.getRelativeX(), child.getRelativeY()};
+}
+
 AM_Rect AM_ViewControl::getBoundsWithChildren(bool withSiblings) const {
     AM_Rect box = bounds;
     if (isInEditMode() && getFirstChildControl())

@@ -88,8 +88,10 @@ void AM_ViewControl::writeControl(std::string& skin) {
     if (isDisposed())
         AM_STD::debugLog("%s OUTPUTTING DESPITE DISPOSEFLAG!!!!\n", getName());
     const std::string name = skinValue(getName());
+    const AM_Point place =
+        getParentControl() ? getParentControl()->getPlaceInSkin(*this) : AM_Point{bounds.x, bounds.y};
     skin += AM_STD::formatText("\n\nCONTROL type='%s' name='%s' bounds='%.2f %.2f %.2f %.2f'", type->typeName,
-                               name.c_str(), getRelativeX(), getRelativeY(), bounds.width, getOpenHeight(*this));
+                               name.c_str(), place.x, place.y, bounds.width, getOpenHeight(*this));
     if (getParentControl())
         skin += AM_STD::formatText(" parent='%s'", skinValue(getParentControl()->getName()).c_str());
     skin += AM_STD::formatText(" layerMask='%x'", layerMask);
@@ -106,7 +108,7 @@ void AM_ViewControl::writeControl(std::string& skin) {
                            : nullptr;
         const AM_ObjectNameRecord* const module =
             parameter ? getInterface().getModule(parameter->moduleIndex) : nullptr;
-        if (!module)
+        if (!module || !isPortInSkin(port.descriptor->index))
             continue;
         skin += AM_STD::formatText("\nPARAMETER control='%s' port='%s' module='%s' parameter='%s'", name.c_str(),
                                    port.descriptor->name, module->shortId, parameter->shortName);

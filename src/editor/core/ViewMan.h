@@ -231,6 +231,8 @@ public:
     /// What is `editable` belongs to the skin that an author works on. Pages of the editor itself don't.
     void parseSetup(std::string_view text, bool editable);
     void saveSetup();
+    bool hasUnsavedSkin(); // of an author
+    void rememberSkin();   // as it is now it has no changes
     void saveSetupAs(AM_ViewControl* control);
     void setViewProperty(std::string_view name, int id, std::string_view value);
     void clearSetup();
@@ -399,7 +401,6 @@ private:
     std::string getSkinBaseName() const;
     std::string getDefaultSkinFile() const;
     std::string getSkinText();
-    void rememberSkin(); // what has been read has no changes yet
     void keepUnsavedSkin();
     const ControlList& getDisplayChain();
     void runTimerChain();

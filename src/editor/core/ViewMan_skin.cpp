@@ -114,6 +114,10 @@ void AM_ViewMan::rememberSkin() {
     knownSkinText = editorEnabled && rootView ? getSkinText() : std::string();
 }
 
+bool AM_ViewMan::hasUnsavedSkin() {
+    return editorEnabled && rootView && getSkinText() != knownSkinText;
+}
+
 void AM_ViewMan::keepUnsavedSkin() {
     if (!editorEnabled || !rootView)
         return;

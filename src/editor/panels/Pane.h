@@ -98,6 +98,7 @@ private:
     bool isAboveOverlays = false; // while it shows, ordered controls don't
     bool countsAsAbove = false;   // the view manager has been told so
     bool pressForwarded = false;  // the parent has taken the press
+    bool isOnlyPlayed = false;    // the skin had no changes before the press
     AM_Point dragPoint = {};
     AM_Rect dragBounds;
 

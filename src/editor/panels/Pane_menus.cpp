@@ -42,6 +42,8 @@ bool AM_View_Pane::mouseDown(AM_Point point, int modifiers) {
         if (const AM_ParamInfo* const parameter = getInterface().findParameter("PCore", "PAGE"))
             getViewMan()->setParameter(*parameter, static_cast<float>(page));
 
+    // What playing moves is no work of the skin's author.
+    isOnlyPlayed = (movable || rackMember) && isNotDisposed() && !getViewMan()->hasUnsavedSkin();
     if (movable) {
         dragPoint = point;
         dragBounds = bounds;
@@ -55,6 +57,8 @@ bool AM_View_Pane::mouseDown(AM_Point point, int modifiers) {
     }
     if (rackMember) {
         reorderInRack(point);
+        if (isOnlyPlayed)
+            getViewMan()->rememberSkin();
         return false;
     }
     AM_ViewControl* const around = getParentControl();
@@ -80,6 +84,8 @@ void AM_View_Pane::mouseUp(AM_Point point) {
     if (pressForwarded && getParentControl())
         getParentControl()->mouseUp(point);
     pressForwarded = false;
+    if (movable && isOnlyPlayed)
+        getViewMan()->rememberSkin();
 }
 
 void AM_View_Pane::mouseDoubleClick(AM_Point point, int modifiers) {

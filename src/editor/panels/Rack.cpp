@@ -2,6 +2,7 @@
 
 #include "editor/controls/Painting.h"
 #include "editor/core/ControlMenu.h"
+#include "editor/core/OpenHeight.h"
 #include "editor/core/ViewMan.h"
 #include "editor/graphics/Colour.h"
 #include "editor/graphics/Context.h"
@@ -196,6 +197,15 @@ void AM_View_Rack::layoutMembers() {
     const bool barChanges = !fitted && (height != previousHeight || scrollOffset != previousOffset);
     if (fitted != (height <= bounds.height) || barChanges)
         redraw(); // the scroll bar comes or goes, and the next step moves the members aside
+}
+
+/// Where they stand depends on what shows and has been scrolled: that is no part of the skin.
+AM_Point AM_View_Rack::getPlaceInSkin(const AM_ViewControl& member) const {
+    AM_Point place{0, 0};
+    for (const AM_ViewControl* child = getFirstChildControl(); child && child != &member;
+         child = child->getNextControl())
+        place.y += getOpenHeight(*child);
+    return place;
 }
 
 void AM_View_Rack::timer() {

@@ -27,6 +27,7 @@ public:
     /// A mask of -1 makes a unit for the child.
     AM_ViewControl* addControl(std::unique_ptr<AM_ViewControl> child, unsigned unitMask, bool relative) override;
     void layoutMembers(); // moves them a step towards their places
+    AM_Point getPlaceInSkin(const AM_ViewControl& member) const override;
 
     bool mouseDown(AM_Point point, int modifiers) override;
     void mouseDrag(AM_Point point) override;

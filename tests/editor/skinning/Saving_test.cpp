@@ -161,18 +161,42 @@ BOOST_AUTO_TEST_CASE(what_is_changed_while_playing_waits_too) {
     }
 }
 
-BOOST_AUTO_TEST_CASE(labels_that_grow_change_no_skin) {
+/// Labels grow, racks place and scroll what they hold, panes are dragged and change places, a menu finds its parameter.
+BOOST_AUTO_TEST_CASE(what_playing_moves_is_no_work) {
     close();
-    write(scripts / "One.txt", std::string(k_Skin) + "CONTROL type='Label' name='About' bounds='10 100 60 15' "
-                                                     "parent='Skin' layerMask='1'\n"
-                                                     "PROPERTY control='About' name='metaDisplay' value='yes'\n");
+    write(scripts / "One.txt",
+          std::string(k_Skin) + "CONTROL type='Label' name='About' bounds='10 100 60 15' parent='Skin' layerMask='1'\n"
+                                "PROPERTY control='About' name='metaDisplay' value='yes'\n"
+                                "CONTROL type='PresetSaver' name='Save' bounds='10 10 20 20' parent='Skin'\n"
+                                "CONTROL type='Pane' name='Free' bounds='100 10 90 90' parent='Skin'\n"
+                                "PROPERTY control='Free' name='movable' value='YES'\n"
+                                "CONTROL type='Rack' name='Rack' bounds='200 10 90 90' parent='Skin'\n"
+                                "CONTROL type='Pane' name='M1' bounds='9 9 70 60' parent='Rack' layerMask='1'\n"
+                                "PROPERTY control='M1' name='RackMember' value='YES'\n"
+                                "CONTROL type='Pane' name='M2' bounds='9 9 70 60' parent='Rack' layerMask='1'\n");
     open();
     key(platform::KeyEscape);
     tick(20);
     BOOST_TEST(find("About").getBounds().height > 15);
     BOOST_TEST(find("Skin").getBounds().height > 400);
+    click("Save", platform::ModifierSecondary);
+    viewMan().getOverlays().closeAll();
+    drag("Free", 30, 20);
+    BOOST_TEST(find("Free").getBounds().x == 130);
+    click(on("M1", 0.5f, 0.98f)); // to its neighbour's place
+    wheel("Rack", -1);
+    tick(20);
+    BOOST_TEST(find("M1").getPreviousControl() == &find("M2"));
+    BOOST_TEST(find("M2").getBounds().y < 10);
     close();
     BOOST_TEST(!std::filesystem::exists(scripts / "One.txt.unsaved"));
+
+    // But work is, whatever is played with afterwards.
+    open();
+    find("Skin").setColour(viewMan().findColour("red"), 0);
+    drag("Free", 30, 20);
+    close();
+    BOOST_TEST(contains(read(scripts / "One.txt.unsaved"), "control='Skin' name='colours' id='0' value='red'"));
 }
 
 BOOST_AUTO_TEST_CASE(what_others_write_meanwhile_is_kept) {
@@ -400,6 +424,7 @@ BOOST_AUTO_TEST_CASE(another_sound_changes_no_skin) {
 
 BOOST_AUTO_TEST_CASE(playing_changes_no_skin) {
     SkinAuthor author;
+    AM_ViewMan& viewMan = author.viewMan();
     author.choose({1100, 500}, "check out");
     const float before = author.get("OSC1:Sym1");
     author.drag("Warp", 0, -20);
@@ -408,15 +433,37 @@ BOOST_AUTO_TEST_CASE(playing_changes_no_skin) {
     author.set("OSC1:WPSrc", author.get("OSC1:WPSrc") + 1);
     author.tick(2);
     BOOST_TEST(author.find("WarpSource").getText() != source);
-    for (const char* const page : {"Browse", "Midi", "Setup", "Setup"}) {
+    int number = 0;
+    for (const char* const page : {"Browse", "Midi", "Setup", "Setup", "Tuning"}) {
         author.click(page);
         for (float y = 50; y < 340; y += 18) // on whatever is there
             for (float x = 20; x < 1030; x += 18) {
-                author.drag(AM_Point{x, y}, 3, 4);
-                author.viewMan().getOverlays().closeAll();
+                const AM_Point point{x, y};
+                switch (number++ % 4) {
+                case 0:
+                    author.wheel(point, 1);
+                    break;
+                case 1:
+                    author.doubleClick(point);
+                    author.type("7\n");
+                    break;
+                case 2:
+                    author.click(point, platform::ModifierSecondary);
+                }
+                viewMan.getOverlays().closeAll();
+                author.drag(point, 3, 4);
+                viewMan.getOverlays().closeAll();
             }
     }
+    author.choose("Save", "v2o extended");
+    author.click("Save");
+    author.type("Mine\n");
+    viewMan.showMessageBox("Hello", "Nothing has changed");
+    author.takeMessage();
+    viewMan.setGuiScale(1.3f);
     author.tick(40);
+    author.chooseSkin("Light");
     author.close();
-    BOOST_TEST(!std::filesystem::exists(author.data / "Data/Scripts/QuillaneDark.txt.unsaved"));
+    for (const auto& file : std::filesystem::directory_iterator(author.data / "Data/Scripts"))
+        BOOST_TEST(file.path().extension() != ".unsaved", file.path());
 }
