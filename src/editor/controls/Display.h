@@ -22,6 +22,7 @@ public:
     void mouseWheel(int steps, int modifiers) override;
     void timer() override;
     bool isMidiLearnable() const override { return true; }
+    std::span<const ControlRef<AM_ViewControl>> getClientPanes() const override { return {&clientPane, 1}; }
     void buildContextMenu(ControlMenu& menu) override;
 
     void draw(AM_Context& context) override;

@@ -27,6 +27,7 @@ public:
     bool setLayerByName(std::string_view name); // false when there is no such layer
     /// Takes the pane into the place, or into the first free one. One that is attached already goes.
     void attachPane(AM_ViewControl* pane, int index);
+    std::span<const ControlRef<AM_ViewControl>> getClientPanes() const override { return panes; }
     bool isThroughMidiLearn() const override { return throughMidiLearn; }
 
 private:

@@ -226,6 +226,8 @@ public:
     virtual void selectLayer(int /* layer */) {}
     virtual const char* getLayerName(int /* layer */) const { return nullptr; }
     virtual void createLayer() {}
+    /// The panes whose layers it chooses.
+    virtual std::span<const ControlRef<AM_ViewControl>> getClientPanes() const { return {}; }
 
     /// Levels other than 0 are painted and hit above the rest, higher ones first. Only stores it.
     void setOrderLevel(int level) { orderLevel = level; }

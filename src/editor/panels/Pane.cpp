@@ -15,6 +15,7 @@
 #include "model/ParamInfo.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 static std::unique_ptr<AM_ViewControl> createCollapsiblePane(AM_ViewMan* viewMan, const AM_Rect& bounds) {
@@ -137,26 +138,32 @@ const AM_ControlTypeInfo* AM_View_Pane::getControlType() const {
     return collapsible && getReach() <= 0 ? &collapsibleTypeInfo : &typeInfo;
 }
 
-/// Whether the user can open the pane with it.
-static bool switches(AM_ViewControl& control, const AM_View_Pane& pane) {
-    const AM_ParamInfo* const layer = pane.getParamInfo(0);
-    for (int port = 0; layer && !control.isContainer() && port < control.getNumPorts(); ++port)
+/// Whether the control opens a collapsed pane that stands around there, directly or by the parameter of its layer.
+static bool opensPane(const AM_ViewControl& control, const AM_ViewControl& around, const std::set<int>& parameters) {
+    const auto clients = control.getClientPanes();
+    if (std::any_of(clients.begin(), clients.end(), [&](const ControlRef<AM_ViewControl>& client) {
+            const auto* const pane = dynamic_cast<const AM_View_Pane*>(client.get());
+            return pane && pane->isCollapsed() && pane->getParentControl() == &around;
+        }))
+        return true;
+    for (int port = 0; !parameters.empty() && !control.isContainer() && port < control.getNumPorts(); ++port)
         if (const AM_ParamInfo* const parameter = control.getParamInfo(port);
-            parameter && parameter->ParamID == layer->ParamID)
+            parameter && parameters.contains(parameter->ParamID))
             return true;
-    PropertyRows rows;
-    control.getProperties(rows);
-    return std::any_of(rows.begin(), rows.end(), [&](auto& row) { return row.getObject() == &pane; });
+    return false;
 }
 
-/// Lowers the edge to what opens the pane and shows while it is collapsed.
-static void reachSwitches(AM_ViewControl& around, const AM_View_Pane& pane, float& lowest) {
-    for (AM_ViewControl* child = around.getFirstChildControl(); child; child = child->getNextControl()) {
-        if (&around == &pane && !(child->getLayerMask() & 1u << pane.getCurrentLayer()))
+/// Lowers the edge to what opens collapsed panes around there, as far as it shows while they are.
+static void reachSwitches(const AM_ViewControl& inside, const AM_ViewControl& around, const std::set<int>& parameters,
+                          float& lowest) {
+    const auto* const pane = dynamic_cast<const AM_View_Pane*>(&inside);
+    const unsigned shown = pane && pane->isCollapsed() && pane != &around ? 1u << pane->getCurrentLayer() : ~0u;
+    for (const AM_ViewControl* child = inside.getFirstChildControl(); child; child = child->getNextControl()) {
+        if (!(child->getLayerMask() & shown))
             continue;
-        if (switches(*child, pane))
+        if (opensPane(*child, around, parameters))
             lowest = std::max(lowest, child->getBounds().y + child->getBounds().height);
-        reachSwitches(*child, pane, lowest);
+        reachSwitches(*child, around, parameters, lowest);
     }
 }
 
@@ -174,6 +181,7 @@ void AM_View_Pane::takeHeights(AM_ViewControl& around) {
     AM_Rect box = around.getBounds();
     float needed = box.y;
     std::vector<AM_View_Pane*> folded;
+    std::set<int> parameters; // of their layers
     for (AM_ViewControl* child = around.getFirstChildControl(); child; child = child->getNextControl()) {
         auto* const pane = dynamic_cast<AM_View_Pane*>(child);
         if (!pane || !pane->collapsible)
@@ -182,10 +190,13 @@ void AM_View_Pane::takeHeights(AM_ViewControl& around) {
         pane->keptHeight = k_All;
         if (pane->collapsed) {
             folded.push_back(pane);
-            reachSwitches(around, *pane, needed);
+            if (const AM_ParamInfo* const layer = pane->getParamInfo(0))
+                parameters.insert(layer->ParamID);
         } else
             needed = std::max(needed, pane->bounds.y + getOpenHeight(*pane));
     }
+    if (!folded.empty())
+        reachSwitches(around, around, parameters, needed);
     const float bottom = box.y + box.height;
     for (AM_View_Pane* const pane : folded) {
         const float height = getOpenHeight(*pane), room = box.y + box.height - needed;
@@ -249,8 +260,7 @@ void AM_View_Pane::receiveMessage(AM_Object* sender, int message, int value, voi
     case AM_Message_ViewInitialized:
         if (hideOnInit)
             hide();
-        if (collapsed && getParentControl())
-            takeHeights(*getParentControl()); // what opens it is there now
+        takeHeights(*this); // what opens its panes is there now
         break;
     case AM_Message_Highlight:
         if (data)
