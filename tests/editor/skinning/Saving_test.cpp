@@ -466,4 +466,6 @@ BOOST_AUTO_TEST_CASE(playing_changes_no_skin) {
     author.close();
     for (const auto& file : std::filesystem::directory_iterator(author.data / "Data/Scripts"))
         BOOST_TEST(file.path().extension() != ".unsaved", file.path());
+    author.open();
+    BOOST_TEST(author.interface().getSaveFormat() == 2); // as chosen
 }
