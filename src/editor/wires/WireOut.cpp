@@ -29,11 +29,11 @@ AM_View_WireOut::AM_View_WireOut(AM_ViewMan* viewMan, const AM_Rect& bounds)
 }
 
 void AM_View_WireOut::setWireColour(AM_Colour* colour) {
-    setColour(colour, Colour_Wire);
+    wireColour = colour;
 }
 
 AM_Colour* AM_View_WireOut::getWireColour() const {
-    return getColour(Colour_Wire);
+    return wireColour ? wireColour.get() : getColour(Colour_Wire);
 }
 
 void AM_View_WireOut::boundsChanged() {

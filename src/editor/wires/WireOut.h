@@ -40,6 +40,7 @@ private:
     AM_Point dragStart = {}, dragEnd = {};
     WirePath path; // of the wire being dragged
     int colourIndex = 0;
+    ControlRef<AM_Colour> wireColour; // of the wire being handled, whatever the skin says
 };
 
 /// How both kinds of plugs look.

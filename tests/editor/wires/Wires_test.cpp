@@ -201,6 +201,7 @@ BOOST_AUTO_TEST_CASE(wires_keep_their_colours) {
     click("W0");
     const int chosen = wire(0).getColourIndex();
     BOOST_TEST(chosen != before);
+    BOOST_TEST(!find("Wire@LFO").getColour(2)); // the skin's stays
     BOOST_TEST(getText("Edit:WCol").find(wire(0).getWireId() + ">" + std::to_string(chosen)) != std::string::npos);
     tick(2);
     BOOST_TEST(wire(0).getColourIndex() == chosen);
