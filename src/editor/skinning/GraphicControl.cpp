@@ -129,5 +129,10 @@ void AM_ViewGraphicControl::mouseWheel(int steps, int) {
 void AM_ViewGraphicControl::getProperties(PropertyRows& rows) {
     AM_ViewControl::getProperties(rows);
     const float last = static_cast<float>(k_BlendModeNames.getMaximum());
-    rows.push_back({"blendMode", &blendMode, 0, last, 0, 1, &k_BlendModeNames, {.neverClears = true}});
+    rows.push_back({"blendMode", &blendMode, 0, last, 0, 1, &k_BlendModeNames});
+}
+
+bool AM_ViewGraphicControl::setProperty(std::string_view name, int id, std::string_view value) {
+    const bool isUnknownMode = name == "blendMode" && !k_BlendModeNames.find(value);
+    return !isUnknownMode && AM_ViewControl::setProperty(name, id, value);
 }

@@ -20,6 +20,7 @@ public:
     void draw(AM_Context& context) override;
     void boundsChanged() override;
 
+    bool setProperty(std::string_view name, int id, std::string_view value) override;
     void getProperties(PropertyRows& rows) override;
 
 private:

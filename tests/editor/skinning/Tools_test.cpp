@@ -246,6 +246,18 @@ BOOST_AUTO_TEST_CASE(an_image_is_scaled_over_its_background) {
     BOOST_TEST(!isWarm(25));
 }
 
+BOOST_AUTO_TEST_CASE(an_image_takes_every_blend_mode_that_there_is) {
+    EditorFixture editor("CONTROL type='GraphicControl' name='G' bounds='0 0 100 100' parent='root' layerMask='1'\n");
+    for (const auto& [mode, written] :
+         {std::pair("multiply", "'multiply'"), std::pair("unknown", "'multiply'"), std::pair("selected", "")}) {
+        editor.find("G").setProperty("blendMode", 0, mode);
+        std::string skin;
+        editor.find("G").writeProperties(skin);
+        const size_t line = skin.find("name='blendMode'");
+        BOOST_TEST((line == skin.npos ? *written == '\0' : *written && skin.find(written, line) != skin.npos), mode);
+    }
+}
+
 BOOST_AUTO_TEST_CASE(noise) {
     // The wave t - 3t² + 2t³ of each coordinate, over the root of 2
     BOOST_TEST(std::fabs(perlinNoise2D(0.25, 0.5, 2, 2, 1) + 0.09375 / std::sqrt(2.0)) < 1e-12);
