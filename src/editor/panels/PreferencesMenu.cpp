@@ -214,15 +214,16 @@ void AM_View_PreferencesMenu::choose(const std::string& value) {
 // --- The skin
 
 void AM_View_PreferencesMenu::getProperties(PropertyRows& rows) {
+    constexpr SkinLine always{.written = SkinLine::Always};
     AM_FontControl::getProperties(rows);
     rows.insert(rows.end(), {{"headerWidth", &headerWidth, 1, 400, 200, 1},
                              {"headerFontSize", &headerFontSize, 10, 50, 10, 1},
                              {"headerHeight", &headerHeight, 10, 70, 15, 1},
-                             {"padding", &padding, 1, 30, 1},
-                             {"headerTextVOffset", &headerTextVOffset, -30, 30, 0},
-                             {"nameTextAlignment", &nameTextAlignment, 0, 2, 0},
-                             {"headerTextAlignment", &headerTextAlignment, 0, 2, 0},
-                             {"valueTextAlignment", &valueTextAlignment, 0, 2, 0},
+                             {"padding", &padding, 1, 30, 1, 1, nullptr, always},
+                             {"headerTextVOffset", &headerTextVOffset, -30, 30, 0, 1, nullptr, always},
+                             {"nameTextAlignment", &nameTextAlignment, 0, 2, 0, 1, nullptr, always},
+                             {"headerTextAlignment", &headerTextAlignment, 0, 2, 0, 1, nullptr, always},
+                             {"valueTextAlignment", &valueTextAlignment, 0, 2, 0, 1, nullptr, always},
                              {"gapYRow", &gapYRow, 1, 50, 5, 1},
                              {"gapXColumn", &gapXColumn, 1, 100, 10, 1},
                              {"rowHeightFactor", &rowHeightFactor, 1, 10, 1.2f, 0.1f},
@@ -234,6 +235,7 @@ void AM_View_PreferencesMenu::getProperties(PropertyRows& rows) {
                              {"expandButtonSizeFactor", &expandButtonSizeFactor, 0.1f, 1, 1, 0.1f},
                              {"scrollSpeed", &scrollSpeed, 1, 100, 10, 1},
                              {"showExpandButtons", &showExpandButtons, false},
+                             {"showExpandButtons", &showExpandButtons, false, {"0", "1"}, always},
                              {"HLUnderscoreLength", &underscoreLength, 0, 300, 0, 1},
                              {"HLUnderscoreOffsetY", &underscoreOffsetY, -50, 50, 0, 1},
                              {"HLUnderscoreWidth", &underscoreWidth, 1, 10, 2, 0.1f}});
