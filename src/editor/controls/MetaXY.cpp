@@ -141,7 +141,7 @@ void AM_View_MetaXY::mouseDrag(AM_Point point) {
         return;
     const AM_Point last = std::exchange(dragPoint, point);
     const auto getDistance = [&](float units, float step, float sensitivity) {
-        return units * (fine ? getFineStep(step) : 0.5f * step) * limit(sensitivity, 0.1f, 10);
+        return units * (fine ? getFineStep(step) : 0.5f * step) * sensitivity;
     };
     if (point.x != last.x)
         moveAxis(k_X, getDistance(point.x - pressPoint.x, stepX, sensitivityX), alternate);
@@ -212,9 +212,8 @@ void AM_View_MetaXY::drawPanWidth(AM_Context& context) {
     const float width = std::min(getLastPosition(k_Y, 0.5f), 1 - std::fabs(pan));
     const float left = (std::max(pan - width, -1.f) + 1) * 0.5f, right = (std::min(pan + width, 1.f) + 1) * 0.5f;
 
-    const float line = limit(displayLineWidth, 0.1f, 5), sides = limit(displayPaddingSides, 0, 50),
-                high = limit(displayPaddingHigh, 0, 50);
-    const float top = bounds.y + high, bottom = bounds.y + bounds.height - high;
+    const float line = displayLineWidth, sides = displayPaddingSides;
+    const float top = bounds.y + displayPaddingHigh, bottom = bounds.y + bounds.height - displayPaddingHigh;
     const auto getX = [&](float position) {
         return limit((bounds.width - 2 * sides) * position + bounds.x + sides, bounds.x + sides + line / 2,
                      bounds.x + bounds.width - sides - line / 2);

@@ -118,6 +118,12 @@ BOOST_AUTO_TEST_CASE(a_meta_pad_moves_many_and_takes_over_the_selection) {
     BOOST_TEST(get("PCore:Y_1") == 0);
     BOOST_TEST(get("VCF0:Cut") == 50);
 
+    find("Meta").setProperty("controlSensitivityX", 0, "-20");
+    drag("Meta", 1, 0);
+    BOOST_TEST(get("PCore:X_1") == -40);
+    viewMan().undo();
+    find("Meta").setProperty("controlSensitivityX", 0, "1");
+
     find("Meta").setProperty("displayMode", 0, "1"); // pan and width
     doubleClick("Meta");
     BOOST_TEST(get("VCF0:Cut") == 150);
