@@ -144,8 +144,9 @@ void AM_View_Label::draw(AM_Context& context) {
 
     context.pushClip();
     context.clipTo(getDrawBounds());
-    // A caption that ends beside its control would lose its beginning.
-    const bool isShortened = getParamInfo(0) || (parentLabel && alignment == AM_Text_Right);
+    // A caption that ends beside its control, and is wider than its place, would lose its beginning.
+    const bool isShortened = getParamInfo(0) || (parentLabel && alignment == AM_Text_Right &&
+                                                 context.getTextWidth(text) > context.getScale() * bounds.width);
     const std::string shown = isLong() ? longText : isShortened ? shorten(context) : text;
     if (withoutRoot) {
         const size_t slash = shown.find('/');
