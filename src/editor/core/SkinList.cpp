@@ -1,14 +1,17 @@
 #include "editor/core/SkinList.h"
 
+#include "foundation/Text.h"
 #include "foundation/Unicode.h"
 #include "storage/Preferences.h"
 #include "storage/ScriptLine.h"
 
 #include <algorithm>
 
-/// A skin's name as preferences and songs bring it back: no quotes, and not too long.
+/// A skin's name as preferences, scripts and songs bring it back: no quotes, no '=', and not too long.
 static std::string toStoredName(std::string_view name) {
-    return cutText(AM_ScriptLine::toQuotedText(std::string(name)), AM_PreferenceRecord::maxTextLength);
+    std::string text = AM_ScriptLine::toQuotedText(std::string(name));
+    AM_STD::replaceChars(text, "=\t", ' ');
+    return cutText(text, AM_PreferenceRecord::maxTextLength);
 }
 
 template <class Condition>

@@ -161,10 +161,13 @@ void AM_ViewMan::includeSetup(std::string_view fileName, bool editable) {
 }
 
 void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
-    const AM_SkinScript* const script = skins.findByName(name);
+    const AM_SkinScript* script = skins.findByName(name);
     if (!script) {
         AM_STD::debugLog("Script doesn't exist, can't load Theme");
-        return;
+        if (skinName == getDefaultSkinFile()) // the user has deleted the theme of his choice
+            script = skins.findOwn();
+        if (!script)
+            return;
     }
     currentThemeIndex = script->themeIndex;
     if (script->themeIndex == 0)

@@ -238,6 +238,30 @@ BOOST_AUTO_TEST_CASE(ThemesOfTheUserCountFromOne) {
     BOOST_TEST(viewMan.getCurrentThemeIndex() == 1);
 }
 
+BOOST_AUTO_TEST_CASE(WhoDeletesHisThemeGetsTheProductsSkin) {
+    for (const char* const name : {"Mine", "Dark = Light"}) {
+        EditorFixture editor;
+        AM_ViewMan* viewMan = nullptr;
+        const std::filesystem::path theme = editor.data / "Support/Themes" / name;
+        const auto reopen = [&] {
+            editor.close();
+            editor.open();
+            viewMan = &editor.viewMan();
+            BOOST_TEST(viewMan->findControl("Cutoff"));
+        };
+        editor.write(theme / "Scripts/Quillane.txt", editor.read(editor.data / "Data/Scripts/QuillaneLight.txt"));
+        reopen();
+        viewMan->scheduleThemeLoad(0);
+        editor.tick();
+        viewMan->saveDefaultTheme();
+        reopen();
+        BOOST_TEST(viewMan->getSkinName() == (theme / "Scripts/Quillane.txt").string());
+        std::filesystem::remove_all(theme);
+        reopen();
+        BOOST_TEST(SkinList::getFileName(viewMan->getSkinName()) == "QuillaneDark.txt");
+    }
+}
+
 /// It asks for the user's choice, as the product's own does, and it is that choice.
 BOOST_AUTO_TEST_CASE(AThemeCanBeginAsACopyOfAllScripts) {
     EditorFixture editor;
