@@ -121,6 +121,16 @@ std::string ShippedCopies::getOrigin(const std::string& name, const std::string&
     return original != sourceList.end() ? original->second : ownFile;
 }
 
+/// False for what the source's user has made or changed there.
+bool ShippedCopies::isShipped(const std::string& name, const std::string& content) const {
+    if (sourceList.empty())
+        return true;
+    const auto original = sourceList.find(name);
+    if (original == sourceList.end() || original->second == ownFile)
+        return false;
+    return !isSameUser || original->second == getChecksum(content);
+}
+
 bool ShippedCopies::updateFile(const File& file) {
     const auto& [source, target, name] = file;
     std::string shipped, present;
@@ -136,9 +146,12 @@ bool ShippedCopies::updateFile(const File& file) {
     // An empty file is what a killed program has left.
     if (present != shipped && !present.empty() && !announced.contains(name + '\t' + getChecksum(present))) {
         const std::string before = known != list.end() ? known->second : hasList ? ownFile : "";
-        const auto original = sourceList.find(name);
-        const bool isShipped = sourceList.empty() || (original != sourceList.end() && original->second != ownFile);
-        if (before.empty() ? !isShipped || !keepOld(target, present) : before != getChecksum(present))
+        if (before.empty() && !isShipped(name, shipped)) {
+            if (sourceList.contains(name)) // the next update may bring the shipped one
+                add(name);
+            return true;
+        }
+        if (before.empty() ? !keepOld(target, present) : before != getChecksum(present))
             return true;
     }
     std::error_code error;

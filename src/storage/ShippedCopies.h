@@ -39,6 +39,7 @@ private:
                       const std::filesystem::path& name, std::vector<File>& files);
     bool announce(const std::vector<File>& files);
     std::string getOrigin(const std::string& name, const std::string& content) const;
+    bool isShipped(const std::string& name, const std::string& content) const;
     bool updateFile(const File& file);
     bool keepOld(const std::filesystem::path& path, const std::string& content);
 

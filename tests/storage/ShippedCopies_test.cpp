@@ -115,6 +115,22 @@ BOOST_AUTO_TEST_CASE(what_is_his_in_one_place_is_his_in_its_copy) {
     }
 }
 
+/// Such as the theme that he has chosen in either of them.
+BOOST_AUTO_TEST_CASE(what_he_has_changed_in_one_place_replaces_nothing_in_another) {
+    const Installation installation;
+    installation.update("1", {"theme.txt"});
+    installation.write("copy/theme.txt", "his choice"); // made by hand: no list tells of it
+    for (const char* source : {"his other choice", "1"}) {
+        installation.write("own/theme.txt", source);
+        ShippedCopies copies(installation.path / "copy.txt", installation.path / "list.txt");
+        BOOST_TEST(copies.update(installation.path / "own", installation.path / "copy"));
+        BOOST_TEST(copies.saveList() == 0);
+        const bool isShipped = source == std::string("1");
+        BOOST_TEST(installation.read("copy/theme.txt") == (isShipped ? "1" : "his choice"));
+        BOOST_TEST(copies.getOldFiles().size() == size_t(isShipped));
+    }
+}
+
 BOOST_AUTO_TEST_CASE(where_nothing_tells_who_has_changed_a_file_both_are_there) {
     for (const char* list : {"", "/\na.v2o\nsame.v2o\nMIDI Programs/\nMIDI Programs/b.v2o\ndeleted.v2o\n"}) {
         const Installation installation;
