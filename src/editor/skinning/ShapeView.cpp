@@ -166,7 +166,7 @@ bool AM_View_ShapeView::showMenu(AM_Point point) {
             type.name, [this, &type] { addShape(type.create(getViewMan())); }, types);
     const int shapes = menu.addSubMenu("select shape");
     for (AM_Graphic* graphic = getViewMan()->getFirstGraphic(); graphic; graphic = graphic->getNextGraphic())
-        if (graphic->getGraphicKind() == GraphicKind::Shape)
+        if (graphic->getGraphicKind() == GraphicKind::Shape && graphic->isNotDisposed()) // not the editor's own
             menu.add(
                 graphic->getName(), [this, chosen = ControlRef<AM_Shape>(graphic)] { selectShape(chosen.get()); },
                 shapes);

@@ -172,6 +172,9 @@ BOOST_FIXTURE_TEST_CASE(new_shapes_and_colours_are_saved, Author) {
     viewMan().saveSetup();
     const std::string saved = read(viewMan().getSkinName());
     BOOST_TEST(saved.find(shape) != saved.npos);
+    open('s');
+    click("*i*ShapeEditor", platform::ModifierShift);
+    BOOST_TEST(findEntry("select shape/eye") < 0); // it is in no skin
     BOOST_TEST(saved.find(colour) != saved.npos);
 }
 
