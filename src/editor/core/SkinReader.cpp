@@ -188,13 +188,15 @@ bool SkinReader::readControl() {
     if (!isInPlace) {
         AM_STD::debugLog("CONSISTENCY ERROR: Control %s wants parent %s, but couldn't find it", control->getName(),
                          parentName ? parentName : "");
-        // The skin's own stays in the skin, or it would outlive it. The editor's own panes come before any.
-        AM_ViewControl* const skin = viewMan.getEditRootControl();
-        parent = skin ? skin : viewMan.getRootControl();
+        // The skin's own stays in the skin, or it wouldn't be saved.
+        parent = editable ? viewMan.getEditRootControl() : viewMan.getRootControl();
     }
     if (!parent || !hasRoom(*parent))
         return false;
     parent->addControl(std::move(created), layerMask, true);
+    const bool isOfSkin = viewMan.getEditRootControl(); // the editor's own panes come before any
+    if (isOfSkin && parent == viewMan.getRootControl())
+        viewMan.controlsBesideSkin.emplace_back(control);
     current = control;
     // Of several with one name the nearest is meant.
     if (const auto [known, isNew] = load->controls.try_emplace(control->getName(), control); !isNew)

@@ -546,5 +546,6 @@ private:
         int numElements;
     };
     std::vector<OwnColour> ownColours;
-    AM_Graphic* lastOwnGraphic = nullptr; // those behind it belong to the skin
+    AM_Graphic* lastOwnGraphic = nullptr;                       // those behind it belong to the skin
+    std::vector<ControlRef<AM_ViewControl>> controlsBesideSkin; // of the skin, too, but not below its root
 };

@@ -177,6 +177,9 @@ static void deleteBehind(const AM_Tree& last) {
 
 /// The next skin would show and save them.
 void AM_ViewMan::deleteSkinObjects() {
+    for (const auto& beside : std::exchange(controlsBesideSkin, {}))
+        if (const std::unique_ptr<AM_ViewControl> control(beside.get()); control)
+            control->unlink();
     if (lastOwnGraphic)
         deleteBehind(*lastOwnGraphic);
     else
