@@ -77,13 +77,14 @@ bool SkinFiles::read(const std::string& path, std::string& text) {
 bool SkinFiles::save(const std::string& path, const std::string& skin) {
     AM_View_Interface& view = *viewMan.getInterface();
     std::string present;
-    if (AM_ViewMan::readScript(path, present)) {
+    if (platform::getFileKind(path) != platform::FileKind::Missing) {
+        const bool isRead = AM_ViewMan::readScript(path, present); // else it is too large
         // The first save always keeps what it replaces.
         const std::string original = path + ".original";
-        if (platform::getFileKind(original) == platform::FileKind::Missing) {
+        if (isRead && platform::getFileKind(original) == platform::FileKind::Missing) {
             if (!view.replaceFile(original, present))
                 return false;
-        } else if (!isKnown(path, present) &&
+        } else if (!(isRead && isKnown(path, present)) &&
                    !keepCopy(path, "The skin's file held something that isn't in this editor."))
             return false;
     }
@@ -115,13 +116,14 @@ void SkinFiles::keepUnsaved(const std::string& path, const std::string& skin) {
     }
 }
 
-void SkinFiles::addLostLine(const std::string& path, std::string_view text, size_t start, size_t end) {
-    versions[path].isWhole = false;
+void SkinFiles::addLostLine(const std::vector<std::string>& paths, std::string_view text, size_t start, size_t end) {
+    for (const std::string& path : paths)
+        versions[path].isWhole = false;
     if (++numLostLines > k_MaxToldLines)
         return;
     const auto number = 1 + std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(start), '\n');
     lostLines.push_back(AM_STD::formatText(
-        "%s, line %d: %s", SkinList::getFileName(path), static_cast<int>(number),
+        "%s, line %d: %s", SkinList::getFileName(paths.back()), static_cast<int>(number),
         AM_STD::stdString_trimWhitespaces(cutText(text.substr(start, end - start), k_MaxToldLength))));
 }
 

@@ -22,8 +22,9 @@ public:
     /// user's own folder where he can't write there.
     void keepUnsaved(const std::string& path, const std::string& skin);
 
-    /// The text from `start` to `end` has no effect, so saving leaves it out.
-    void addLostLine(const std::string& path, std::string_view text, size_t start, size_t end);
+    /// The text from `start` to `end` has no effect, so saving leaves it out. It stands in the last one of the files,
+    /// which the others ask for.
+    void addLostLine(const std::vector<std::string>& paths, std::string_view text, size_t start, size_t end);
     void tellLostLines();
 
 private:

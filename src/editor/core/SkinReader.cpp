@@ -46,10 +46,10 @@ void SkinReader::read(std::string_view text) {
         if (line.getNumWords() == 0)
             continue;
         const bool isTooMuch = ++load->numLines > k_MaxLines;
-        if ((isTooMuch || !readLine()) && editable && !load->files.empty())
-            viewMan.skinFiles.addLostLine(load->files.back(), text, start, position);
-        if (isTooMuch)
+        if (isTooMuch && !editable)
             return;
+        if ((isTooMuch || !readLine()) && editable && !load->files.empty())
+            viewMan.skinFiles.addLostLine(load->files, text, start, position);
     }
 }
 
@@ -323,9 +323,7 @@ bool SkinReader::readAlternative() {
 
 bool SkinReader::readInclude() {
     const char* const fileName = getText("filename");
-    if (fileName)
-        viewMan.includeSetup(fileName, editable);
-    return fileName;
+    return fileName && viewMan.includeSetup(fileName, editable);
 }
 
 bool SkinReader::readTheme() {
@@ -337,6 +335,5 @@ bool SkinReader::readTheme() {
         return false;
     }
     const bool exists = viewMan.getSkins().findByName(name);
-    viewMan.includeTheme(name, editable);
-    return exists;
+    return viewMan.includeTheme(name, editable) && exists;
 }

@@ -236,8 +236,9 @@ public:
     void saveSetupAs(AM_ViewControl* control);
     void setViewProperty(std::string_view name, int id, std::string_view value);
     void clearSetup();
-    void loadSetup(std::string_view fileName, bool editable); // "default" is the user's choice
-    void loadSetupFile(const std::string& path, bool editable, std::string_view placeholder = {});
+    /// "default" is the user's choice. These are false when there is nothing to read, or too much.
+    bool loadSetup(std::string_view fileName, bool editable);
+    bool loadSetupFile(const std::string& path, bool editable, std::string_view placeholder = {});
     /// "*placeholder*" in the text becomes the name.
     void attachToPlaceholder(std::string_view text, bool editable, std::string_view name);
     void loadInjectScript(bool editable, std::string_view placeholder);
@@ -394,8 +395,8 @@ private:
     void showMessageBoxes();
     void readGuiScale();
     std::unique_ptr<AM_Graphic> createGraphicOfType(std::string_view typeName);
-    void includeSetup(std::string_view fileName, bool editable);
-    void includeTheme(std::string_view name, bool editable);
+    bool includeSetup(std::string_view fileName, bool editable);
+    bool includeTheme(std::string_view name, bool editable);
     void injectSetup(std::string_view text, std::string_view placeholder);
     std::shared_ptr<SkinLoad> joinSkinLoad(); // the one under way or a new one, which ends with the last who holds it
     std::string getSkinBaseName() const;

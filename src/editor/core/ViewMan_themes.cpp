@@ -134,7 +134,7 @@ void AM_ViewMan::saveDefaultTheme() {
 
 // --- Loading
 
-void AM_ViewMan::loadSetup(std::string_view fileName, bool editable) {
+bool AM_ViewMan::loadSetup(std::string_view fileName, bool editable) {
     AM_STD::debugLog("filename %s", std::string(fileName));
     std::string path(fileName);
     if (fileName == "default") {
@@ -146,37 +146,37 @@ void AM_ViewMan::loadSetup(std::string_view fileName, bool editable) {
     } else
         path = paths[AM_ViewPath_Scripts] + path;
     AM_STD::debugLog("loadSetup %s", path);
-    loadSetupFile(path, editable);
+    return loadSetupFile(path, editable);
 }
 
 /// A line that asks for another script. What it loads is the current skin only where it was the user's choice.
-void AM_ViewMan::includeSetup(std::string_view fileName, bool editable) {
+bool AM_ViewMan::includeSetup(std::string_view fileName, bool editable) {
     const std::string including = skinName;
     // A theme that began as a copy of the product's own scripts asks for the user's choice: that is itself.
     const bool isOfTheme = currentThemeIndex != 0 && fileName == "default";
     const AM_SkinScript* const own = isOfTheme ? skins.findOwn() : nullptr;
-    loadSetup(own ? std::string(own->path) : std::string(fileName), editable);
+    const bool isLoaded = loadSetup(own ? std::string(own->path) : std::string(fileName), editable);
     if (own || (fileName != "default" && including != getDefaultSkinFile()))
         skinName = including;
+    return isLoaded;
 }
 
-void AM_ViewMan::includeTheme(std::string_view name, bool editable) {
+bool AM_ViewMan::includeTheme(std::string_view name, bool editable) {
     const AM_SkinScript* script = skins.findByName(name);
     if (!script) {
         AM_STD::debugLog("Script doesn't exist, can't load Theme");
         if (skinName == getDefaultSkinFile()) // the user has deleted the theme of his choice
             script = skins.findOwn();
         if (!script)
-            return;
+            return false;
     }
     currentThemeIndex = script->themeIndex;
     if (script->themeIndex == 0)
-        loadSetup(std::string(script->path), editable);
-    else
-        loadSetupFile(std::string(script->path), editable);
+        return loadSetup(std::string(script->path), editable);
+    return loadSetupFile(std::string(script->path), editable);
 }
 
-void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::string_view placeholder) {
+bool AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::string_view placeholder) {
     AM_STD::debugLog("LOADING %s", path);
     const std::shared_ptr<SkinLoad> load = joinSkinLoad();
     const bool isFirst = load->files.empty();
@@ -185,7 +185,7 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
     if (load->files.size() >= k_MaxSkinDepth || ++load->numFiles > k_MaxSkinScripts || load->size > k_MaxScriptSize ||
         std::find(load->files.begin(), load->files.end(), path) != load->files.end()) {
         AM_STD::debugLog("%s is asked for by scripts inside itself, or by too many", path);
-        return;
+        return false;
     }
     std::string text;
     const bool isOfAuthor = editorEnabled && editable && placeholder.empty();
@@ -195,15 +195,15 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
         skinName = path;
     else if (text.empty()) { // the skin around it is all right
         showMessageBox(isRead ? "The file is empty" : "No such file", path);
-        return;
+        return false;
     }
     if (!isRead) {
         showBuiltInMessagePane("Installation Issue: No GUI resources", true);
-        return;
+        return false;
     }
     if (text.empty()) {
         showBuiltInMessagePane("Installation Issue: GUI Script empty", true);
-        return;
+        return false;
     }
     load->files.push_back(path);
     attachToPlaceholder(text, editable, placeholder);
@@ -214,6 +214,7 @@ void AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
         skinFiles.tellLostLines();
     if (rootView)
         rootView->show();
+    return true;
 }
 
 static std::string fillPlaceholder(std::string_view text, std::string_view controlName) {

@@ -286,6 +286,25 @@ BOOST_AUTO_TEST_CASE(lines_without_effect_are_told_and_kept) {
     BOOST_TEST(takeMessage() == ""); // players can't mend it
 }
 
+BOOST_AUTO_TEST_CASE(a_skin_that_is_read_in_part_is_kept_whole) {
+    choose(k_Beside, "save changes");
+    close();
+    const std::string whole = std::string(k_Skin) + "INCLUDE filename='Part.txt'\n";
+    write(scripts / "One.txt", whole);
+    write(scripts / "Part.txt", "INCLUDE filename='One.txt'\n"); // this would never end
+    open();
+    BOOST_TEST(contains(takeMessage(), "Part.txt, line 1: INCLUDE"));
+    choose(k_Beside, "save changes");
+    BOOST_TEST(read(scripts / "One.txt.bak0") == whole);
+
+    close();
+    std::filesystem::resize_file(scripts / "One.txt", (64 << 20) + 1); // too large to be read
+    open();
+    viewMan().parseSetup("CONTROL type='Knob' name='New' bounds='9 9 40 40' parent='root' layerMask='1'\n", true);
+    viewMan().saveSetup();
+    BOOST_TEST(std::filesystem::file_size(scripts / "One.txt.bak1") > 64 << 20);
+}
+
 BOOST_AUTO_TEST_CASE(menus_offer_the_images_that_the_skin_will_find) {
     close();
     for (const char* const image : {"star.png", "moon.png", "Animations/Night/moon.png"})
