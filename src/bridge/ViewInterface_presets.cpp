@@ -117,7 +117,8 @@ std::string AM_View_Interface::getTuningLocation(const AM_ParamInfo* parameter) 
     ModulePresetList* const known = getModulePresetList(name.c_str());
     ModulePresetList& list = known ? *known : addPresetList(name.c_str(), AM_Presets_Tuning);
     list.moduleNumber = parameter->ParamID + 1; // the table stands behind the name
-    scanPresetFolders(name.c_str());
+    if (!known)                                 // a skin can ask thousands of times
+        scanPresetFolders(name.c_str());
     return list.getModuleName();
 }
 
