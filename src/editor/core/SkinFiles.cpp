@@ -51,7 +51,8 @@ bool SkinFiles::read(const std::string& path, std::string& text) {
     const bool exists = AM_ViewMan::readScript(path, saved);
     versions[path] = {hashOf(saved)};
     const std::string mark = getUnsavedMark(path);
-    for (const std::string& place : getUnsavedPaths(path)) {
+    const auto& [beside, own] = getUnsavedPaths(path);
+    for (const std::string& place : {own, beside}) { // what couldn't be written beside it is newer
         if (!AM_ViewMan::readScript(place, text) || text.empty())
             continue;
         if (!text.starts_with(mark)) {

@@ -238,18 +238,31 @@ BOOST_AUTO_TEST_CASE(what_others_write_meanwhile_is_kept) {
 }
 
 BOOST_AUTO_TEST_CASE(unsaved_work_waits_elsewhere_when_the_folder_takes_nothing) {
-    std::filesystem::create_directory(scripts / "One.txt.unsaved");
-    click("First");
-    key(platform::KeyRight);
-    close();
+    const std::filesystem::path beside = scripts / "One.txt.unsaved";
+    const auto move = [&] {
+        click("First");
+        key(platform::KeyRight);
+        close();
+    };
+    move();
+    const std::string older = read(beside);
+    std::filesystem::remove(beside);
+    std::filesystem::create_directory(beside);
+    open();
+    move();
     open();
     BOOST_TEST(contains(takeMessage(), "Support/One.txt."));
-    BOOST_TEST(find("First").getBounds().x == 41);
+    move();
+    std::filesystem::remove(beside);
+    write(beside, older); // that couldn't be replaced
+    open();
+    BOOST_TEST(contains(takeMessage(), "Support/One.txt."));
+    BOOST_TEST(find("First").getBounds().x == 42);
     choose(k_Beside, "save changes");
     close();
     open();
-    BOOST_TEST(takeMessage() == "");
-    BOOST_TEST(find("First").getBounds().x == 41);
+    BOOST_TEST(contains(takeMessage(), "One.txt.unsaved.bak0"));
+    BOOST_TEST(find("First").getBounds().x == 42);
 }
 
 BOOST_AUTO_TEST_CASE(lines_without_effect_are_told_and_kept) {
