@@ -274,6 +274,7 @@ void Vst3Host::setParameter(int32_t index, float value) {
 }
 
 void Vst3Host::setParameterById(uint32_t id, double value) {
+    const std::lock_guard order(valueLock);
     takeOutputChanges(); // older than this one
     controller->setParamNormalized(id, value);
     const std::lock_guard guard(changeLock);
@@ -300,6 +301,7 @@ std::string Vst3Host::getParameterText(int32_t index) {
 
 /// What the plug-in itself has changed while it played.
 void Vst3Host::takeOutputChanges() {
+    const std::lock_guard order(valueLock);
     std::vector<std::pair<uint32_t, double>> changes;
     {
         const std::lock_guard guard(changeLock);

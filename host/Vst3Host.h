@@ -82,6 +82,7 @@ private:
     vst3::Reference<vst3::ParameterChanges> inputChanges, outputChanges;
     vst3::Reference<vst3::EventList> events;
 
-    std::mutex changeLock; // other threads set parameters while a block is rendered
+    std::recursive_mutex valueLock; // the controller gets the values in the order in which they came
+    std::mutex changeLock;          // other threads set parameters while a block is rendered
     std::vector<std::pair<uint32_t, double>> waitingChanges, reportedChanges;
 };
