@@ -322,6 +322,23 @@ EVERY_WRAPPER(what_the_host_automates_is_shown) {
     BOOST_TEST((editor.window->takePicture() != before));
 }
 
+EVERY_WRAPPER(the_host_reads_what_the_hand_has_found) {
+    EditorHost editor(plugin);
+    editor.open();
+    editor.run();
+    float found = -1;
+    editor.onEdit = [&found, &host = *editor.host](Edit edit, int parameter, float) {
+        if (edit == Edit::begin)
+            found = host.getParameter(parameter);
+    };
+    editor.host->setParameter(attack, 0.9f); // in VST 3 it isn't in the engine yet, which refuses it now
+    editor.display.move(150, 150);
+    editor.display.press();
+    editor.run();
+    BOOST_TEST(found == editor.lastValue); // which a press tells, too
+    editor.display.release();
+}
+
 EVERY_WRAPPER(the_host_hears_of_a_preset_chosen_in_the_editor) {
     EditorHost editor(plugin, true);
     editor.host->setParameter(attack, 1);

@@ -130,14 +130,18 @@ void AM_VST3_Controller::forgetHostValues() {
 double AM_VST3_Controller::getParamNormalized(uint32_t id) {
     passOnLatency();
     const int index = findIndex(id);
+    const std::shared_ptr<SharedEngine> current = id < k_Vst3_Midi ? getEngine() : nullptr;
     double value = 0;
     {
         const std::lock_guard guard(lock);
         if (index < 0 || index >= static_cast<int>(values.size()))
             return 0;
-        value = values[static_cast<size_t>(index)];
+        double& hostValue = values[static_cast<size_t>(index)];
+        if (current && current->getHeldParameters().isHeld(index)) // the engine has refused what was on its way there
+            hostValue = ofEngine;
+        value = hostValue;
     }
-    if (const std::shared_ptr<SharedEngine> current = getEngine(); current && id < k_Vst3_Midi) {
+    if (current) {
         AM_AudioMan& audioMan = current->getAudioMan();
         const float engineValue = audioMan.getParameterValue(index, false);
         const double normalised = normalize(*audioMan.getParameterInfo(index, false), engineValue);
