@@ -59,7 +59,9 @@ bool ShippedCopies::update(const fs::path& source, const fs::path& target, const
     if (!announce(files))
         return false;
     // What links lead to comes first: it is kept where it lies.
-    std::stable_partition(files.begin(), files.end(), [](const File& file) { return !fs::is_symlink(file.target); });
+    std::error_code error;
+    std::stable_partition(files.begin(), files.end(),
+                          [&](const File& file) { return !fs::is_symlink(file.target, error); });
     for (const File& file : files)
         isComplete = updateFile(file) && isComplete;
     return isComplete;

@@ -160,3 +160,14 @@ BOOST_AUTO_TEST_CASE(an_old_file_is_kept_where_it_lies) {
     for (const char* name : {"MIDI Programs/a.v2o", "Pads/a.v2o"})
         BOOST_TEST(installation.readOwn(name) == "1", name);
 }
+
+BOOST_AUTO_TEST_CASE(a_link_that_leads_to_itself_doesnt_end_the_update) {
+    const Installation installation;
+    std::filesystem::create_directory(installation.path / "own");
+    std::filesystem::create_symlink("Pads", installation.path / "own/Pads");
+    installation.write("shipped/Pads/a.v2o", "1");
+    installation.write("shipped/b.v2o", "1");
+    BOOST_TEST(!ShippedCopies(installation.path / "list.txt")
+                    .update(installation.path / "shipped", installation.path / "own"));
+    BOOST_TEST(installation.readOwn("b.v2o") == "1");
+}
