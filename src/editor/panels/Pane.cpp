@@ -202,7 +202,7 @@ void AM_View_Pane::takeHeights(AM_ViewControl& around) {
         const float height = getOpenHeight(*pane), room = box.y + box.height - needed;
         if (pane->getOpenBottom() >= bottom || room <= 0)
             continue;
-        pane->keptHeight = height <= room + k_Tolerance ? 0 : height - room;
+        pane->keptHeight = std::max(height - room, 0.f);
         box.height -= pane->getTakenHeight();
     }
     if (box != around.getBounds())

@@ -122,7 +122,7 @@ BOOST_AUTO_TEST_CASE(a_layer_called_minus_collapses_the_pane) {
 BOOST_AUTO_TEST_CASE(open_panes_between_collapsed_ones_can_be_pressed) {
     static constexpr const char* k_Folds[] = {"Upper", "Middle", "Lower"};
     std::string skin = "CONTROL type='Pane' name='Folds' bounds='100 100 100 120' parent='Skin'\n";
-    for (int i = 0; const char* const place : {"0 0 100 30", "0 30 100 30", "0 60 100 60"}) {
+    for (int i = 0; const char* const place : {"0 0 100 44", "0 44 100 36", "0 80 100 40"}) {
         const std::string name = k_Folds[i++];
         skin += "CONTROL type='CollPane' name='" + name + "' bounds='" + place + "' parent='Folds'\n";
         for (const char* const layer : {"0' value='Open", "1' value='-"})
@@ -136,7 +136,7 @@ BOOST_AUTO_TEST_CASE(open_panes_between_collapsed_ones_can_be_pressed) {
         return text;
     };
     const std::string saved = write();
-    BOOST_TEST(saved.find("name='Lower' bounds='0.00 60.00 100.00 60.00'") != saved.npos);
+    BOOST_TEST(saved.find("name='Lower' bounds='0.00 80.00 100.00 40.00'") != saved.npos);
     std::map<int, float> heights; // by the panes that are collapsed, whichever went first
     std::minstd_rand random;
     for (int step = 0, collapsed = 0; step < 200; ++step) {
@@ -157,7 +157,7 @@ BOOST_AUTO_TEST_CASE(open_panes_between_collapsed_ones_can_be_pressed) {
     }
     BOOST_TEST(heights.size() == 8u);
     BOOST_TEST(heights[0] == 120);
-    BOOST_TEST(heights[4] == 60);
+    BOOST_TEST(heights[4] == 80);
     BOOST_TEST(heights[7] == 0);
 }
 
