@@ -208,8 +208,10 @@ bool AM_ViewMan::loadSetupFile(const std::string& path, bool editable, std::stri
     load->files.push_back(path);
     attachToPlaceholder(text, editable, placeholder);
     load->files.pop_back();
-    if (isFirst && rootView && !rootView->getFirstChild() && rootControl->getNumChildren() == numControls)
+    if (isFirst && rootView && !rootView->getFirstChild() && rootControl->getNumChildren() == numControls) {
+        skinLoad.reset(); // however much that was, the message has room
         showBuiltInMessagePane("Installation Issue: GUI Script empty", true); // it would be black, and without any menu
+    }
     if (isFirst)
         skinFiles.tellLostLines();
     if (rootView)

@@ -293,6 +293,14 @@ BOOST_AUTO_TEST_CASE(AnEditorWithoutASkinSaysSo) {
     BOOST_TEST(editor.desktop.width == 600);
     editor.click({300, 200});
 
+    std::string lines; // of something else, and more than are read
+    for (int i = 0; i < 100001; ++i)
+        lines += "x\n";
+    editor.writeScript("Quillane.txt", lines);
+    editor.close();
+    editor.open();
+    BOOST_TEST(editor.viewMan().findControl("MsgPane"));
+
     editor.writeScript("Quillane.txt", "CONTROL type='Pane' name='Free' bounds='0 0 400 300'\n"); // without a parent
     editor.close();
     editor.open();
