@@ -374,6 +374,7 @@ EVERY_WRAPPER(keys_of_the_host_reach_what_was_touched_last) {
 EVERY_WRAPPER(keys_of_the_host_type_a_value) {
     EditorHost editor(plugin);
     editor.open();
+    editor.run();
     editor.display.move(150, 150);
     editor.display.click(3);
     editor.run();
