@@ -182,12 +182,13 @@ public:
     void selectModule(const char* name); // whose preset saveCurrentPreset saves; null: the product's
     bool saveCurrentPreset(std::string_view name, bool withoutQuestion);
     /// Saves a module's preset into its list's current folder, the instrument's back to where its sound came from, or
-    /// to the folder that the user has chosen since. False when that failed, or when the user is first asked about a
-    /// preset of that name. `saved` is called after success, also when it comes with the user's answer.
+    /// to the folder that the user has chosen since; without that, no new one lies among the MIDI programs. False when
+    /// that failed, or when the user is first asked about a preset of that name. `saved` is called after success, also
+    /// when it comes with the user's answer.
     bool savePresetFile(std::string_view name, const char* listName, bool withoutQuestion, bool withoutRefresh = false,
                         std::function<void()> saved = {});
     /// What the user knows the folder by that savePresetFile writes to: "Basses".
-    std::string getSaveFolderName(const char* listName);
+    std::string getSaveFolderName(std::string_view name, const char* listName);
     /// The file that savePresetFile would write, on disk; empty when it can't.
     std::string getSavePath(std::string_view name, const char* listName);
     /// Gives another file of the user's its new content, whole; he hears of a failure.
@@ -238,7 +239,7 @@ private:
     void selectFolder(ModulePresetList& list, PresetFolder* folder);
     void tellOfPresets(int message, const ModulePresetList& list);
     static PresetListItem* findPreset(PresetListItem* first, std::string_view name, const char* extension);
-    PresetFolder* getSaveFolder(const ModulePresetList& list);
+    PresetFolder* getSaveFolder(std::string_view name, const ModulePresetList& list);
     PresetFolder* getFolderOfSound(); // null when that isn't known
     std::string getCoreText(const char* parameter);
     void setCoreText(const char* parameter, const std::string& text);

@@ -206,14 +206,21 @@ PresetFolder* AM_View_Interface::getFolderOfSound() {
     return presetLists ? presetLists->findNamedFolder(getCoreText("PFold")) : nullptr;
 }
 
-PresetFolder* AM_View_Interface::getSaveFolder(const ModulePresetList& list) {
+/// A new preset beside the MIDI programs shifts their numbers, so it lies there only when the user wants it to.
+PresetFolder* AM_View_Interface::getSaveFolder(std::string_view name, const ModulePresetList& list) {
     if (&list != presetLists.get())
         return list.getCurrentFolder();
     if (PresetFolder* const chosen = list.findFolder(chosenFolder))
         return chosen;
     PresetFolder* const own = getFolderOfSound();
-    const bool isMidiProgram = !getPresetOfProgram(getCoreText("PFile")).empty();
-    return own && !isMidiProgram ? own : list.getPresetFolders(); // beside it the new one would shift the numbers
+    if (!own)
+        return list.getPresetFolders();
+    if (!own->getRelativePath().starts_with("\\MIDI Programs\\"))
+        return own;
+    // A song can come from elsewhere, without its preset.
+    const auto items = PresetListItem::readFolder(*own, list.getSelector());
+    const bool isOwnName = name == presetLists->presetName && !getFileOfSound().empty();
+    return isOwnName && findPreset(items.get(), name, getPresetSuffix(nullptr).c_str()) ? own : list.getPresetFolders();
 }
 
 void AM_View_Interface::choosePresetFolder(PresetFolder& folder, const char* listName) {
@@ -222,13 +229,13 @@ void AM_View_Interface::choosePresetFolder(PresetFolder& folder, const char* lis
     setModulePresetFolder(&folder, listName);
 }
 
-std::string AM_View_Interface::getSaveFolderName(const char* listName) {
+std::string AM_View_Interface::getSaveFolderName(std::string_view name, const char* listName) {
     const ModulePresetList* const list = getModulePresetList(listName);
     if (!list)
         return {};
     if (list == presetLists.get() && saveFormat == AM_Save_NKS)
         return "NKS";
-    const std::string path = list->getFolderPath(getSaveFolder(*list));
+    const std::string path = list->getFolderPath(getSaveFolder(cleanPresetName(name), *list));
     return path.substr(path.find('/') + 1); // the root's name only where it stands alone
 }
 

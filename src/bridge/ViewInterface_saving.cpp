@@ -84,7 +84,7 @@ bool AM_View_Interface::savePresetFile(std::string_view newName, const char* lis
 std::optional<AM_View_Interface::SaveTarget>
 AM_View_Interface::findSaveTarget(const std::string& name, const char* listName, SaveReport& report) {
     const ModulePresetList* const list = getModulePresetList(listName);
-    PresetFolder* const folder = list ? getSaveFolder(*list) : nullptr;
+    PresetFolder* const folder = list ? getSaveFolder(name, *list) : nullptr;
     if (!folder) {
         debugLog("Can't save to non-existing preset folder...");
         report.add(name, ENOENT);

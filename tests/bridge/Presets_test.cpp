@@ -561,6 +561,23 @@ BOOST_AUTO_TEST_CASE(a_midi_program_is_saved_to_a_file_of_its_own) {
     BOOST_TEST(studio->editor.questions == Strings{"0_0 Cello"}, boost::test_tools::per_element());
     BOOST_TEST(read("MIDI Programs/Cello.v2o") == cello);
     BOOST_TEST(exists("0_0 Cello.v2o"));
+
+    BOOST_TEST(studio->engine.setMidiProgram(0, nullptr));
+    view.presentPresetChanged();
+    view.showFolderOfPreset();
+    view.goNextPreset(nullptr);
+    BOOST_TEST(view.getPresetDisplayName(nullptr) == "Flute");
+    BOOST_TEST(view.getSaveFolderName("Flute", nullptr) == "MIDI Programs");
+    BOOST_TEST(view.getSaveFolderName("Bright", nullptr) == "Local");
+    std::filesystem::create_directories(folder.data / "NKS"); // where a copy for NKS hosts goes
+    view.setSaveFormat(AM_Save_NKS);
+    BOOST_TEST(view.savePresetFile("Flute", nullptr, true));
+    view.setSaveFormat(AM_Save_PresetText);
+    BOOST_TEST(view.getSaveFolderName("Flute", nullptr) == "MIDI Programs");
+    std::filesystem::remove(folder.data / "Presets/Quillane/MIDI Programs/Flute.v2o"); // or it is on another machine
+    BOOST_TEST(view.getSaveFolderName("Flute", nullptr) == "Local");
+    view.externSetPresetName("Warm"); // by the host: there is no such file
+    BOOST_TEST(view.getSaveFolderName("Warm", nullptr) == "Local");
 }
 
 BOOST_AUTO_TEST_CASE(a_preset_that_is_called_like_a_midi_program_is_none) {
@@ -571,7 +588,7 @@ BOOST_AUTO_TEST_CASE(a_preset_that_is_called_like_a_midi_program_is_none) {
     BOOST_TEST(load("12:30 Train.v2o"));
     BOOST_REQUIRE(view.getCurrentPreset(nullptr));
     BOOST_TEST(view.getCurrentPreset(nullptr)->getName() == "12:30 Train");
-    BOOST_TEST(view.getSaveFolderName(nullptr) == "Pads");
+    BOOST_TEST(view.getSaveFolderName("Bell", nullptr) == "Pads");
 }
 
 BOOST_AUTO_TEST_SUITE_END()

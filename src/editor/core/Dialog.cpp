@@ -22,7 +22,7 @@ constexpr int k_DoubleClickTicks = 20;
 Dialog::Dialog(AM_ViewMan& viewMan, Content newContent, std::optional<AM_Point> place, Answer newAnswer)
     : viewMan(viewMan), style(viewMan), content(std::move(newContent)), answer(std::move(newAnswer)), darkens(!place) {
     if (content.liveLine)
-        content.lines.insert(content.lines.begin(), content.liveLine());
+        content.lines.insert(content.lines.begin(), content.liveLine(getTyped()));
     float buttons = 2 * k_Margin - k_ButtonGap;
     for (int i = 0; i < static_cast<int>(content.buttons.size()); i++)
         buttons += getButtonBounds(i).width + k_ButtonGap;
@@ -65,7 +65,7 @@ void Dialog::finish(int chosen) {
         return;
     done = true;
     redrawAll();
-    answer(chosen, content.field ? content.field->getText() : std::string());
+    answer(chosen, getTyped());
 }
 
 TextField::Measure Dialog::getMeasure() const {
@@ -222,7 +222,7 @@ void Dialog::clipboardText(std::string_view text) {
 void Dialog::tick() {
     ++ticks;
     if (content.liveLine)
-        if (std::string line = content.liveLine(); line != content.lines.front()) {
+        if (std::string line = content.liveLine(getTyped()); line != content.lines.front()) {
             content.lines.front() = std::move(line);
             redraw();
         }

@@ -22,7 +22,8 @@ public:
 
     struct Content {
         std::string title;
-        std::function<std::string()> liveLine; // above the others; it follows what the user does beside the dialog
+        /// Stands above the others, and follows what the user types here and does beside the dialog.
+        std::function<std::string(const std::string& typed)> liveLine;
         std::vector<std::string> lines;
         std::optional<TextField> field;
         int fieldLines = 1;             // its height
@@ -51,6 +52,7 @@ public:
 
 private:
     void finish(int answer);
+    std::string getTyped() const { return content.field ? content.field->getText() : std::string(); }
     AM_Rect getFieldBounds() const;
     AM_Rect getButtonBounds(int index) const;
     int findButton(AM_Point point) const;

@@ -76,8 +76,8 @@ void AM_ViewMan::openSavePresetDialog(const char* module) {
 
     Dialog::Content content;
     content.title = "Save Preset";
-    content.liveLine = [this, name = std::string(module ? module : "")] {
-        return "Folder: " + viewInterface.getSaveFolderName(name.empty() ? nullptr : name.c_str());
+    content.liveLine = [this, list = std::string(module ? module : "")](const std::string& typed) {
+        return "Folder: " + viewInterface.getSaveFolderName(typed, list.empty() ? nullptr : list.c_str());
     };
     content.lines = {"Enter Presetname"};
     content.field.emplace(viewInterface.isPresetNamed(module) ? viewInterface.getPresetDisplayName(module) : "untitled",
