@@ -196,7 +196,7 @@ void AM_ViewMan::initialize(AM_Rect& bounds) {
     rootControl->registerPreferences(true);
 
     logTime("before AM_Message_ViewInitialized");
-    rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    startSkin();
     logTime("after AM_Message_ViewInitialized");
     updateUndoButtons();
     announcePresetName();
@@ -237,6 +237,30 @@ void AM_ViewMan::layOutSkin() {
     rootControl->setBounds(bounds);
     rootView->setBounds(bounds);
     dirtyArea.clear();
+}
+
+/// Some panes hide then, but not the skin itself: an empty window would have no menu to choose another theme from.
+void AM_ViewMan::startSkin() {
+    rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    AM_ViewControl* fullest = nullptr;   // of those that are hidden
+    int numLoose = 0, numInFullest = -1; // what shows outside of panes counts, too
+    for (AM_ViewControl* control = rootView ? rootView->getFirstChildControl() : nullptr; control;
+         control = control->getNextControl()) {
+        const int numInside = control->getNumChildren();
+        if (control->isVisible(false)) {
+            if (control->isContainer() && numInside > 0)
+                return;
+            ++numLoose;
+        } else if (numInside > numInFullest) {
+            fullest = control;
+            numInFullest = numInside;
+        }
+    }
+    if (!fullest || numLoose > numInFullest)
+        return;
+    fullest->setProperty("hideOnInit", 0, "NO");
+    fullest->setLayerMask(~0u);
+    fullest->show();
 }
 
 // --- Controls, colours, graphics

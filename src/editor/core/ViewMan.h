@@ -392,6 +392,7 @@ private:
     void rememberOwnObjects();
     void deleteSkinObjects();
     void layOutSkin();
+    void startSkin();
     void showMessageBoxes();
     void readGuiScale();
     std::unique_ptr<AM_Graphic> createGraphicOfType(std::string_view typeName);

@@ -338,7 +338,7 @@ void AM_ViewMan::loadDefaultTheme(int position) {
     layOutSkin();
     rootControl->show();
     rootControl->registerPreferences(true);
-    rootControl->sendMessage(0, AM_Message_ViewInitialized, 0, &uiOpenCount);
+    startSkin();
     for (const auto& [name, layer] : layers)
         if (AM_ViewControl* const control = findControl(name))
             control->selectLayer(layer);

@@ -61,6 +61,20 @@ BOOST_AUTO_TEST_CASE(hidden_panes_show_only_when_they_are_meant) {
     BOOST_TEST(find("Help").isVisible());
 }
 
+BOOST_AUTO_TEST_CASE(a_skin_never_opens_as_an_empty_window) {
+    for (const std::string type : {"Pane", "Rack"}) {
+        const std::string skin = "CONTROL type='" + type + "' name='Skin' bounds='0 0 400 300' parent='root'\n";
+        EditorFixture editor("CONTROL type='Pane' name='Help' bounds='0 0 500 400' parent='root'\n"
+                             "PROPERTY control='Help' name='hideOnInit' id='0' value='YES'\n" +
+                             skin +
+                             "PROPERTY control='Skin' name='hideOnInit' id='0' value='YES'\n"
+                             "CONTROL type='Pane' name='Inner' bounds='10 10 50 50' parent='Skin'\n"
+                             "CONTROL type='Pane' name='Stray' bounds='410 0 28 28' parent='root'\n");
+        BOOST_TEST(editor.find("Inner").isVisible());
+        BOOST_TEST(!editor.find("Help").isVisible());
+    }
+}
+
 BOOST_AUTO_TEST_CASE(panes_can_stand_in_each_other) {
     std::string skin, around = "Skin";
     for (int i = 0; i < 40; ++i) { // with two visits of each pane's children this would take days
